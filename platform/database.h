@@ -1,0 +1,139 @@
+#pragma once
+
+#include "error.h"
+#include "value.h"
+
+#include <QStringList>
+#include <memory>
+#include <vector>
+
+class Connection;  // one open SQLite file
+class Recordset;
+class Rows;
+class Statement;
+
+/// A main, logging, scheduler or archive database: one SQLite file, opened through a Workspace.
+/// Copies are handles on the same open file. SQL is SQLite's own; values always go in as
+/// parameters. Text fields compare without regard to case; Yes/No fields hold 0 and 1.
+class Database {
+public:
+    Database() = default;
+
+    bool isOpen() const { return m_connection != nullptr; }
+    QString path() const;
+    void close() { m_connection.reset(); }
+
+    /// Runs a statement that returns no rows and tells how many rows it changed.
+    template <class... Args> qint64 execute(const QString &sql, const Args &...args) {
+        return executeWith(sql, {Value(args)...});
+    }
+    /// Reads forward through a result, in constant memory: for (const Row &row : db.read("SELECT …")).
+    template <class... Args> Rows read(const QString &sql, const Args &...args) const;
+    /// The first field of the first row; Null when there is none.
+    template <class... Args> Value value(const QString &sql, const Args &...args) const {
+        return valueWith(sql, {Value(args)...});
+    }
+    /// An editable, scrollable result: a SELECT (joins too) or the bare name of a table.
+    template <class... Args> Recordset edit(const QString &sql, const Args &...args) const;
+
+    qint64 executeWith(const QString &sql, const std::vector<Value> &args);
+    Value valueWith(const QString &sql, const std::vector<Value> &args) const;
+
+    Connection &connection() const;  // for the other files of this layer
+
+private:
+    friend class Workspace;
+    explicit Database(std::shared_ptr<Connection> connection) : m_connection(std::move(connection)) {}
+    std::shared_ptr<Connection> m_connection;
+};
+
+/// Databases that share their transactions. A workspace has one connection for each file, so a
+/// transaction begun on it covers every handle opened through it, before or after the begin;
+/// nested transactions are savepoints. Other workspaces commit on their own.
+class Workspace {
+public:
+    enum Access { ReadWrite, ReadOnly, Exclusive };
+
+    explicit Workspace(const QString &name = {});
+    ~Workspace();  // rolls back what is not committed
+    Workspace(const Workspace &) = delete;
+    Workspace &operator=(const Workspace &) = delete;
+
+    QString name() const { return m_name; }
+    Database open(const QString &path, Access access = ReadWrite);  // never creates a file
+
+    void begin();
+    void commit();  // files that lost rows commit last, so that a row moved between files is never lost
+    void rollback();
+    bool inTransaction() const { return m_depth > 0; }
+
+private:
+    QString m_name;
+    int m_depth = 0;
+    std::vector<std::shared_ptr<Connection>> m_connections;
+};
+
+/// A transaction for the length of a scope: rolls back unless committed.
+class Transaction {
+public:
+    explicit Transaction(Workspace &workspace) : m_workspace(workspace) { m_workspace.begin(); }
+    ~Transaction();
+    void commit();
+
+private:
+    Workspace &m_workspace;
+    bool m_open = true;
+};
+
+/// The current row of a forward read.
+class Row {
+public:
+    Value operator[](const char *field) const;
+    Value operator[](const QString &field) const;
+    Value operator[](int index) const;
+    int size() const;
+    QString name(int index) const;
+    /// The text as it stands in the database, without a copy; valid until the next row.
+    QUtf8StringView text(int index) const;
+    double number(int index) const;
+    bool isNull(int index) const;
+
+private:
+    friend class Rows;
+    std::shared_ptr<Statement> m_statement;
+};
+
+/// A forward read through a result, for a range-based for loop or next().
+class Rows {
+public:
+    Rows(const Database &db, const QString &sql, const std::vector<Value> &args);
+
+    bool next();
+    const Row &row() const { return m_row; }
+    Value operator[](const char *field) const { return m_row[field]; }
+
+    class Iterator {
+    public:
+        explicit Iterator(Rows *rows) : m_rows(rows) {}
+        const Row &operator*() const { return m_rows->row(); }
+        Iterator &operator++() {
+            if (!m_rows->next()) m_rows = nullptr;
+            return *this;
+        }
+        bool operator!=(const Iterator &other) const { return m_rows != other.m_rows; }
+
+    private:
+        Rows *m_rows;
+    };
+    Iterator begin() { return Iterator(next() ? this : nullptr); }
+    Iterator end() { return Iterator(nullptr); }
+
+private:
+    Row m_row;
+};
+
+template <class... Args> Rows Database::read(const QString &sql, const Args &...args) const {
+    return Rows(*this, sql, {Value(args)...});
+}
+
+#include "recordset.h"

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+
+/// The texts of one program or component by number, from data/texts/<name>.txt: a line for each
+/// text, its number, a tab and the text, with \n for a line break.
+class Texts {
+public:
+    explicit Texts(const QString &name);  // as the build put it into the resources: ":/texts/<name>.txt"
+
+    bool has(int id) const { return m_texts.contains(id); }
+    QString operator()(int id) const { return m_texts.value(id); }
+
+private:
+    QHash<int, QString> m_texts;
+};

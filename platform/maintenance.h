@@ -1,0 +1,22 @@
+#pragma once
+
+#include "database.h"
+
+/// Whole-file work on databases. Each of these leaves either the old or the new file, whenever the
+/// program or the machine stops, and fails with an Error that tells why.
+
+/// Copies a database as it stands at one moment, while others go on writing.
+void copyDatabase(const QString &source, const QString &destination);
+
+/// Writes a compacted copy; `destination` must not exist. Also makes a database from a template.
+void compactDatabase(const QString &source, const QString &destination);
+
+/// Compacts a database where it stands; DatabaseInUse while another program has it open.
+void compactDatabase(const QString &path);
+
+/// Checks a database and, where it is damaged, saves every row that can still be read.
+/// NotADatabase where nothing can be saved.
+void repairDatabase(const QString &path);
+
+/// Removes a database with the files that SQLite keeps beside it.
+void removeDatabase(const QString &path);

@@ -1,0 +1,1 @@
+#include "recordset.h"

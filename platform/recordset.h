@@ -1,0 +1,85 @@
+#pragma once
+
+#include "database.h"
+
+/// One field of a recordset's current row. Assigning to it begins an edit where none is open.
+class Field : public Value {
+public:
+    Field &operator=(const Value &value);
+    Field &operator=(const Field &other) { return *this = static_cast<const Value &>(other); }
+
+private:
+    friend class Recordset;
+    Field(const Value &value, Recordset &recordset, int index)
+        : Value(value), m_recordset(recordset), m_index(index) {}
+    Recordset &m_recordset;
+    int m_index;
+};
+
+/// An editable, sorted, scrollable result, also over a join. It knows which rows belong to it and
+/// in which order from the moment it is opened, and reads each row afresh when it is looked at, so
+/// that a million rows cost little. Added rows stand last until requery(). An edit is held in
+/// memory until update(): it locks nothing, and a row that another program changed or deleted
+/// meanwhile gives RecordChanged or RecordDeleted. A failed update() keeps the edit open.
+class Recordset {
+public:
+    using Bookmark = QByteArray;
+
+    Recordset();  // closed
+    Recordset(const Database &db, const QString &sql, const std::vector<Value> &args);
+    Recordset(Recordset &&) noexcept;
+    Recordset &operator=(Recordset &&) noexcept;
+    ~Recordset();
+
+    bool isOpen() const;
+    QString sql() const;
+    qint64 count() const;
+    bool bof() const;
+    bool eof() const;  // also for an empty result
+    qint64 position() const;  // from 0; -1 without a current row
+    void moveFirst();
+    void moveLast();
+    void moveNext();
+    void movePrevious();
+    void moveTo(qint64 position);
+    Bookmark bookmark() const;
+    void moveTo(const Bookmark &bookmark);  // InvalidBookmark when the row is not there any more
+    void moveToLastModified();  // the row that the last update() wrote
+
+    /// Finds a row by an SQL condition, from the first row or after the current one. Without a
+    /// match the current row stays and the answer is False.
+    template <class... Args> bool findFirst(const QString &condition, const Args &...args) {
+        return find(condition, {Value(args)...}, 0);
+    }
+    template <class... Args> bool findNext(const QString &condition, const Args &...args) {
+        return find(condition, {Value(args)...}, position() + 1);
+    }
+    bool find(const QString &condition, const std::vector<Value> &args, qint64 from);
+
+    int fieldCount() const;
+    QString fieldName(int index) const;
+    int fieldIndex(const QString &name) const;  // "Name" or "Table.Name"; -1 when there is none
+    Field operator[](const char *name);
+    Field operator[](const QString &name);
+    Field operator[](int index);
+    Value value(int index) const;  // of the current row, or of the edit that is open
+    Value valueAt(qint64 position, int index) const;  // of any row, for a grid; moves nothing
+    void setValue(int index, const Value &value);
+
+    enum EditMode { NoEdit, Editing, Adding };
+    EditMode editMode() const;
+    void add();
+    void edit();
+    void cancel();
+    void update();
+    void remove();  // afterwards the next row is the current one
+    void requery();  // runs the SELECT again; the first row becomes the current one
+
+private:
+    struct State;
+    std::unique_ptr<State> m_state;
+};
+
+template <class... Args> Recordset Database::edit(const QString &sql, const Args &...args) const {
+    return Recordset(*this, sql, {Value(args)...});
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "database.h"
+
+#include <optional>
+
+enum class FieldType { YesNo, Byte, Integer, Long, Counter, Double, DateTime, Text, Memo, Binary };
+
+struct FieldDef {
+    QString name;
+    FieldType type = FieldType::Text;
+    int size = 0;  // of a Text field, in characters; 0 is 255
+    QString defaultValue = {};  // empty: none
+    QString description = {};
+    bool required = false;
+    bool allowEmpty = true;  // an empty text may be stored
+};
+
+struct IndexDef {
+    QString name;
+    QStringList fields;
+    bool unique = false;
+    bool primary = false;
+};
+
+struct TableDef {
+    QString name;
+    std::vector<FieldDef> fields;
+    std::vector<IndexDef> indexes = {};
+};
+
+/// Rows of `foreignTable` belong to the row of `table` with the same key. Without a cascade the
+/// owner can't be deleted, or its key changed, while it has such rows.
+struct RelationDef {
+    QString name;
+    QString table;
+    QString foreignTable;
+    QStringList fields;  // of the table
+    QStringList foreignFields = {};  // empty: the same names
+    bool updateCascade = false;
+    bool deleteCascade = false;
+};
+
+/// The tables, fields, indexes, relations, saved queries and properties of a database. Names are
+/// matched without regard to case. Every change stands wholly or not at all.
+class Schema {
+public:
+    explicit Schema(const Database &db) : m_db(db) {}
+
+    QStringList tables() const;
+    bool hasTable(const QString &name) const;
+    TableDef table(const QString &name) const;  // TableNotFound
+    void createTable(const TableDef &table);  // TableExists
+    void dropTable(const QString &name);
+    void renameTable(const QString &name, const QString &newName);
+
+    void addField(const QString &table, const FieldDef &field, int position = -1);  // FieldExists
+    void changeField(const QString &table, const FieldDef &field);  // size, default, rules, description
+    void renameField(const QString &table, const QString &name, const QString &newName);
+    void dropField(const QString &table, const QString &name);
+
+    void createIndex(const QString &table, const IndexDef &index);
+    void dropIndex(const QString &table, const QString &name);
+
+    std::vector<RelationDef> relations() const;
+    void createRelation(const RelationDef &relation);
+    void dropRelation(const QString &name);
+
+    QStringList queries() const;
+    void saveQuery(const QString &name, const QString &select);  // ObjectExists
+    void dropQuery(const QString &name);
+
+    Value property(const QString &name) const;  // PropertyNotFound
+    void setProperty(const QString &name, const Value &value);  // made where there is none
+
+private:
+    Database m_db;
+};
+
+/// A name from outside, quoted for SQL.
+QString quotedName(const QString &name);

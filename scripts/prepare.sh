@@ -1,0 +1,27 @@
+# Sourced by ./run, ./test and ./bench: installs the packages that are missing on a Debian machine.
+
+packages="g++ cmake ninja-build ccache pkg-config sqlite3 libsqlite3-dev libgtest-dev
+    qt6-base-dev qt6-serialport-dev qt6-svg-dev qt6-qpa-plugins libvterm-dev
+    fonts-dejavu-core xvfb xauth"
+
+install_packages() {
+    local missing=() package as_root=
+    for package in $packages; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q ' installed$' || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    [ "$(id -u)" -eq 0 ] || as_root=sudo
+    echo "Installing ${missing[*]}"
+    $as_root apt-get update -qq
+    $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+}
+
+# build PRESET: configures once, then builds what has changed.
+build() {
+    local folder=build
+    [ "$1" = release ] || folder=build/$1
+    [ -f "$folder/build.ninja" ] || cmake --preset "$1" >/dev/null
+    cmake --build --preset "$1" "${@:2}"
+}
+
+install_packages
