@@ -1,15 +1,14 @@
 #pragma once
 
 #include "database.h"
+#include "fieldtype.h"
 
 #include <optional>
-
-enum class FieldType { YesNo, Byte, Integer, Long, Counter, Double, DateTime, Text, Memo, Binary };
 
 struct FieldDef {
     QString name;
     FieldType type = FieldType::Text;
-    int size = 0;  // of a Text field, in characters; 0 is 255
+    int size = 0;               // of a Text field, in characters; 0 is 255
     QString defaultValue = {};  // empty: none
     QString description = {};
     bool required = false;
@@ -35,7 +34,7 @@ struct RelationDef {
     QString name;
     QString table;
     QString foreignTable;
-    QStringList fields;  // of the table
+    QStringList fields;              // of the table
     QStringList foreignFields = {};  // empty: the same names
     bool updateCascade = false;
     bool deleteCascade = false;
@@ -50,7 +49,7 @@ public:
     QStringList tables() const;
     bool hasTable(const QString &name) const;
     TableDef table(const QString &name) const;  // TableNotFound
-    void createTable(const TableDef &table);  // TableExists
+    void createTable(const TableDef &table);    // TableExists
     void dropTable(const QString &name);
     void renameTable(const QString &name, const QString &newName);
 
@@ -70,7 +69,7 @@ public:
     void saveQuery(const QString &name, const QString &select);  // ObjectExists
     void dropQuery(const QString &name);
 
-    Value property(const QString &name) const;  // PropertyNotFound
+    Value property(const QString &name) const;                  // PropertyNotFound
     void setProperty(const QString &name, const Value &value);  // made where there is none
 
 private:
