@@ -13,6 +13,7 @@ struct FieldDef {
     QString description = {};
     bool required = false;
     bool allowEmpty = true;  // an empty text may be stored
+    QString rule = {};       // what a stored value must meet, such as "BETWEEN '01' AND '32'"; empty: none
 };
 
 struct IndexDef {
