@@ -12,6 +12,3 @@ int main(int argc, char **argv) {
     QApplication application(argc, argv);
     return RUN_ALL_TESTS();
 }
-
-/// So that GoogleTest prints texts readably.
-void PrintTo(const QString &text, std::ostream *out) { *out << '"' << text.toStdString() << '"'; }
