@@ -8,6 +8,9 @@
 void *componentMaker(const char *component) {
     QLibrary library(programFolder() + "lib" + component);
     const QFunctionPointer maker = library.resolve("halcyonCreate");
-    if (!maker) throw Error(ErrorNumber::ComponentMissing, QStringLiteral("Component can't create object"));
+    if (!maker) {
+        const QString reason = library.isLoaded() ? library.fileName() : library.errorString();
+        throw Error(ErrorNumber::ComponentMissing, "Component can't create object: " + reason);
+    }
     return reinterpret_cast<void *>(maker);
 }

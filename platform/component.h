@@ -8,12 +8,15 @@
 ///     class DBUpdater { public: static constexpr const char *Component = "Ratchet"; … };
 ///
 /// and the library exports the maker with HALCYON_COMPONENT(DBUpdater, TheImplementation).
-/// A library that is missing or doesn't load gives Error ComponentMissing.
+/// A library that is missing or broken gives Error ComponentMissing, with the file in its text.
 void *componentMaker(const char *component);
 
-template <class T> std::unique_ptr<T> createComponent() {
+template <class T>
+std::unique_ptr<T> createComponent() {
     return std::unique_ptr<T>(reinterpret_cast<T *(*)()>(componentMaker(T::Component))());
 }
 
-#define HALCYON_COMPONENT(Interface, Implementation) \
-    extern "C" __attribute__((visibility("default"))) Interface *halcyonCreate() { return new Implementation; }
+#define HALCYON_COMPONENT(Interface, Implementation)                               \
+    extern "C" __attribute__((visibility("default"))) Interface *halcyonCreate() { \
+        return new Implementation;                                                 \
+    }

@@ -7,7 +7,7 @@
 
 QString withSeparator(const QString &folder);  // adds the separator at the end where it is missing
 QString joinPath(const QString &folder, const QString &name);
-/// The existing file that the path names when letter case is ignored; else the path as it is.
+/// The path as its folders and file are spelled on the disk; what doesn't exist stays as it is.
 QString actualPath(const QString &path);
 bool fileExists(const QString &path);
 QString programFolder();  // of the running program, ending in the separator

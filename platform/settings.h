@@ -1,22 +1,30 @@
 #pragma once
 
-#include <QString>
 #include <optional>
+#include <QString>
 
 /// One key of the settings that the programs share, such as "Software\Tarnwell\Halcyon\Database".
-/// Keys and names are matched without regard to case. HALCYON_SETTINGS names another settings file.
+/// Keys and names are matched without regard to case. A value is text, or a number kept as text;
+/// one that is missing differs from an empty one. Several programs may read and write at once.
 class Settings {
 public:
-    explicit Settings(const QString &key) : m_key(key) {}
+    explicit Settings(const QString &key);
 
-    bool exists() const;  // the key holds a value
+    /// The file that holds all keys: the one that HALCYON_SETTINGS names, else the user's own.
+    static QString file();
+
+    bool exists() const;  // the key, or one below it, holds a value
     std::optional<QString> find(const QString &name) const;
     QString text(const QString &name, const QString &fallback = {}) const;
     int number(const QString &name, int fallback = 0) const;
+
+    // These fail with Error PermissionDenied where the file can't be written.
     void set(const QString &name, const QString &text);
     void set(const QString &name, int number);
     void remove(const QString &name);
 
 private:
-    QString m_key;
+    void change(const QString &name, const std::optional<QString> &text);
+
+    QString m_key;  // with "/" between its levels and at its end
 };

@@ -1,0 +1,44 @@
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+TEST(Files, MatchWithoutRegardToCase) {
+    QTemporaryDir temporary;
+    const QString folder = temporary.path() + '/';
+    QDir(folder).mkpath("Data/Arch of May");
+    for (const char *name : {"Data/Arch of May/R410.TRN", "Data/both.dat", "Data/BOTH.dat"})
+        ASSERT_TRUE(QFile(folder + name).open(QFile::WriteOnly));
+
+    const std::vector<std::pair<QString, QString>> cases = {
+        {"data/ARCH OF may/r410.trn", "Data/Arch of May/R410.TRN"},
+        {"Data/both.dat", "Data/both.dat"},
+        {"Data/BOTH.dat", "Data/BOTH.dat"},
+        {"DATA/New.txt", "Data/New.txt"},  // can be made in the folder that is there
+        {"Other/New.txt", "Other/New.txt"},
+        {"DATA/", "Data/"},
+    };
+    for (const auto &[path, actual] : cases) EXPECT_EQ(actualPath(folder + path), folder + actual);
+
+    EXPECT_TRUE(fileExists(folder + "DATA/arch of may/R410.trn"));
+    EXPECT_FALSE(fileExists(folder + "DATA/arch of may"));
+    EXPECT_EQ(actualPath("No such file"), "No such file");
+    EXPECT_EQ(actualPath(""), "");
+}
+
+TEST(Files, FoldersJoinWithOneSeparator) {
+    EXPECT_EQ(joinPath("/data", "a.txt"), "/data/a.txt");
+    EXPECT_EQ(joinPath("/data/", "a.txt"), "/data/a.txt");
+    EXPECT_EQ(joinPath("", "a.txt"), "a.txt");
+}
+
+TEST(Files, ExchangeTextKeepsEveryByte) {
+    QByteArray bytes(256, 0);
+    for (int i = 0; i < 256; ++i) bytes[i] = char(i);
+    EXPECT_EQ(toAnsi(fromAnsi(bytes)), bytes);
+    EXPECT_EQ(fromAnsi("\x80 \x96 \xFC"), "€ – ü");
+    EXPECT_EQ(toAnsi("Жx"), "?x");
+}

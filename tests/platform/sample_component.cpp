@@ -1,0 +1,10 @@
+#include "sample_component.h"
+
+#include "platform/component.h"
+
+namespace {
+class Sample : public SampleComponent {
+    int answer() const override { return 42; }
+};
+}  // namespace
+HALCYON_COMPONENT(SampleComponent, Sample)
