@@ -3,8 +3,8 @@
 #include "error.h"
 #include "value.h"
 
-#include <QStringList>
 #include <memory>
+#include <QStringList>
 #include <vector>
 
 class Connection;  // one open SQLite file
@@ -24,17 +24,21 @@ public:
     void close() { m_connection.reset(); }
 
     /// Runs a statement that returns no rows and tells how many rows it changed.
-    template <class... Args> qint64 execute(const QString &sql, const Args &...args) {
+    template <class... Args>
+    qint64 execute(const QString &sql, const Args &...args) {
         return executeWith(sql, {Value(args)...});
     }
     /// Reads forward through a result, in constant memory: for (const Row &row : db.read("SELECT …")).
-    template <class... Args> Rows read(const QString &sql, const Args &...args) const;
+    template <class... Args>
+    Rows read(const QString &sql, const Args &...args) const;
     /// The first field of the first row; Null when there is none.
-    template <class... Args> Value value(const QString &sql, const Args &...args) const {
+    template <class... Args>
+    Value value(const QString &sql, const Args &...args) const {
         return valueWith(sql, {Value(args)...});
     }
     /// An editable, scrollable result: a SELECT (joins too) or the bare name of a table.
-    template <class... Args> Recordset edit(const QString &sql, const Args &...args) const;
+    template <class... Args>
+    Recordset edit(const QString &sql, const Args &...args) const;
 
     qint64 executeWith(const QString &sql, const std::vector<Value> &args);
     Value valueWith(const QString &sql, const std::vector<Value> &args) const;
@@ -70,7 +74,8 @@ public:
 private:
     QString m_name;
     int m_depth = 0;
-    std::vector<std::shared_ptr<Connection>> m_connections;
+    std::vector<std::weak_ptr<Connection>> m_connections;
+    std::vector<std::shared_ptr<Connection>> m_held;  // files stay open until the transaction ends
 };
 
 /// A transaction for the length of a scope: rolls back unless committed.
@@ -93,7 +98,7 @@ public:
     Value operator[](int index) const;
     int size() const;
     QString name(int index) const;
-    /// The text as it stands in the database, without a copy; valid until the next row.
+    /// What stands in the database, without a copy; the text is valid until the next row.
     QUtf8StringView text(int index) const;
     double number(int index) const;
     bool isNull(int index) const;
@@ -103,7 +108,9 @@ private:
     std::shared_ptr<Statement> m_statement;
 };
 
-/// A forward read through a result, for a range-based for loop or next().
+/// A forward read through a result, for a range-based for loop or next(). Outside a transaction it
+/// shows the file as it was at the start, whatever the loop writes. Within one, read with edit()
+/// where the loop changes what the result is chosen or sorted by.
 class Rows {
 public:
     Rows(const Database &db, const QString &sql, const std::vector<Value> &args);
@@ -132,7 +139,8 @@ private:
     Row m_row;
 };
 
-template <class... Args> Rows Database::read(const QString &sql, const Args &...args) const {
+template <class... Args>
+Rows Database::read(const QString &sql, const Args &...args) const {
     return Rows(*this, sql, {Value(args)...});
 }
 
