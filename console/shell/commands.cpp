@@ -1,0 +1,144 @@
+#include "commands.h"
+
+#include "menus.h"
+#include "platform/forms/texts.h"
+
+#include <QAction>
+#include <QIcon>
+#include <QMenu>
+#include <QMenuBar>
+#include <QToolBar>
+#include <stdexcept>
+
+Commands::Commands(QMenuBar *menus, QToolBar *tools, const Texts &texts) {
+    addMenus(menus, texts);
+    addTools(tools, texts);
+    for (const auto &[name, command] : m_commands) update(command);
+}
+
+void Commands::addMenus(QMenuBar *bar, const Texts &texts) {
+    std::vector<QMenu *> open;  // the menus around the next item
+    for (const MenuItem &item : menuItems()) {
+        open.resize(item.level);
+        QAction *action;
+        if (item.flags & MenuItem::Submenu) {
+            auto *menu =
+                open.empty() ? bar->addMenu(texts(item.text)) : open.back()->addMenu(texts(item.text));
+            connect(menu, &QMenu::hovered, this, [this](const QAction *hovered) {
+                emit highlighted(hovered->menu() ? QString() : hovered->text());
+            });
+            connect(menu, &QMenu::aboutToHide, this, [this] { emit highlighted({}); });
+            menu->setObjectName(item.name);
+            action = menu->menuAction();
+            open.push_back(menu);
+        } else {
+            action = item.text ? open.back()->addAction(texts(item.text)) : open.back()->addSeparator();
+            action->setShortcut(QKeySequence(item.shortcut));
+            action->setCheckable(item.flags & MenuItem::Checkable);
+        }
+        action->setVisible(!(item.flags & MenuItem::Hidden));
+        add(item.name, action, !(item.flags & MenuItem::Disabled));
+    }
+}
+
+void Commands::addTools(QToolBar *tools, const Texts &texts) {
+    for (const ToolButton &button : toolButtons()) {
+        if (!*button.key) {
+            tools->addSeparator();
+            continue;
+        }
+        QAction *action =
+            tools->addAction(QIcon(QString(":/icons/%1.svg").arg(button.icon)), texts(button.text));
+        action->setCheckable(button.flags & ToolButton::Checkable);
+        action->setVisible(!(button.flags & ToolButton::Hidden));
+        add(button.key, action, !(button.flags & ToolButton::Disabled));
+        command(button.key).view = button.flags & ToolButton::View;
+    }
+}
+
+void Commands::add(const QString &name, QAction *action, bool enabled) {
+    action->setObjectName(name);
+    m_commands[name].action = action;
+    m_commands[name].enabled = enabled;
+    connect(action, &QAction::triggered, this, [this, name] {
+        Command &clicked = command(name);
+        clicked.action->setChecked(clicked.checked);
+        if (clicked.run) clicked.run();
+    });
+}
+
+void Commands::provide(const QString &name, std::function<void()> run) {
+    command(name).run = std::move(run);
+    update(command(name));
+    for (const ToolButton &button : toolButtons()) {
+        if (name == button.item) provide(button.key, [this, name] { this->run(name); });
+    }
+}
+
+void Commands::run(const QString &name) {
+    if (const auto &run = command(name).run) run();
+}
+
+bool Commands::isEnabled(const QString &name) const {
+    return command(name).action->isEnabled();
+}
+
+void Commands::setEnabled(const QString &name, bool enabled) {
+    command(name).enabled = enabled;
+    update(command(name));
+}
+
+void Commands::setEnabled(const QStringList &names, bool enabled) {
+    for (const QString &name : names) setEnabled(name, enabled);
+}
+
+void Commands::update(const Command &command) {
+    const QMenu *menu = command.action->menu();
+    const bool built = menu ? !menu->isEmpty() : bool(command.run);
+    command.action->setEnabled(command.enabled && built);
+}
+
+bool Commands::isChecked(const QString &name) const {
+    return command(name).checked;
+}
+
+void Commands::setChecked(const QString &name, bool checked) {
+    Command &changed = command(name);
+    if (changed.view && checked) {
+        for (auto &[other, command] : m_commands) {
+            if (command.view && command.checked) setChecked(other, false);
+        }
+    }
+    changed.checked = checked;
+    changed.action->setChecked(checked);
+}
+
+void Commands::setVisible(const QString &name, bool visible) {
+    command(name).action->setVisible(visible);
+}
+
+QAction *Commands::action(const QString &name) const {
+    return command(name).action;
+}
+
+QMenu *Commands::menu(const QString &name) const {
+    return command(name).action->menu();
+}
+
+Commands::Command &Commands::command(const QString &name) {
+    return const_cast<Command &>(std::as_const(*this).command(name));
+}
+
+const Commands::Command &Commands::command(const QString &name) const {
+    const auto found = m_commands.find(name);
+    if (found == m_commands.end()) throw std::out_of_range("no command " + name.toStdString());
+    return found->second;
+}
+
+QString menuHelp(const QString &caption, const Texts &texts) {
+    if (caption.isEmpty()) return {};
+    for (int id = 1001; id <= 1610; ++id) {
+        if (texts.has(id) && caption.contains(texts(id), Qt::CaseInsensitive)) return texts(id + 1000);
+    }
+    return {};
+}

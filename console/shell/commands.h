@@ -1,0 +1,59 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <QObject>
+#include <QStringList>
+
+class QAction;
+class QMenu;
+class QMenuBar;
+class QToolBar;
+class Texts;
+
+/// The main window's commands: its menu items and toolbar buttons, addressed by their names
+/// ("mnuEditFind", "twFind"). A command can be chosen once provide() has told what it does; until
+/// then its item is there and disabled, whatever is asked for it.
+class Commands : public QObject {
+    Q_OBJECT
+public:
+    Commands(QMenuBar *menus, QToolBar *tools, const Texts &texts);
+
+    void provide(const QString &name, std::function<void()> run);
+    /// Runs a command as a click on it would, also while it is disabled.
+    void run(const QString &name);
+
+    bool isEnabled(const QString &name) const;
+    void setEnabled(const QString &name, bool enabled);
+    void setEnabled(const QStringList &names, bool enabled);
+    /// A check mark, or a button's pressed look. A click leaves both as they are; the command sets them.
+    bool isChecked(const QString &name) const;
+    void setChecked(const QString &name, bool checked);
+    void setVisible(const QString &name, bool visible);
+
+    QAction *action(const QString &name) const;
+    QMenu *menu(const QString &name) const;  // a submenu, to add items to
+
+signals:
+    void highlighted(const QString &caption);  // of the item under the pointer; empty: none
+
+private:
+    struct Command {
+        QAction *action = nullptr;
+        std::function<void()> run;
+        bool enabled = true;
+        bool checked = false;
+        bool view = false;
+    };
+    Command &command(const QString &name);
+    const Command &command(const QString &name) const;
+    void addMenus(QMenuBar *menus, const Texts &texts);
+    void addTools(QToolBar *tools, const Texts &texts);
+    void add(const QString &name, QAction *action, bool enabled);
+    void update(const Command &command);
+
+    std::map<QString, Command> m_commands;
+};
+
+/// The help line for a menu item, found by its caption; empty when there is none.
+QString menuHelp(const QString &caption, const Texts &texts);

@@ -1,0 +1,109 @@
+#include "editcommands.h"
+
+#include "common.h"
+#include "mainwindow.h"
+#include "platform/forms/messages.h"
+#include "systemsettings.h"
+
+#include <QApplication>
+
+struct EditCommands::TransactionView {
+    const char *item;
+    int status;
+    void (RecordEditor::*edit)(bool on);
+    void (EditCommands::*showState)(bool on);
+};
+
+const EditCommands::TransactionView EditCommands::Views[] = {
+    {"mnuEditImCompleted", 5989, &RecordEditor::transEditImcomplete, &EditCommands::MenuEditImCompletedState},
+    {"mnuEditOdom", 5991, &RecordEditor::transEditBadOdom, &EditCommands::MenuEditOdomState},
+    {"mnuEditTrans", 5990, &RecordEditor::transEditTransactions, &EditCommands::MenuEditTransState},
+};
+
+EditCommands::EditCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
+    for (const TransactionView &view : Views) m_commands.provide(view.item, [this, &view] { toggle(view); });
+    m_commands.provide("mnuEditNCD", [this] { toggleCardDefaults(); });
+    m_commands.provide("mnuEditFind", [this] { editor().FindInfoInTabs(); });
+
+    m_commands.provide("mnuRecordsAdd", [this] { editor().ExecutionAddRecord(); });
+    m_commands.provide("mnuRecordsRestore", [this] { editor().ExecutionRestoreRecord(); });
+    m_commands.provide("mnuRecordsUpdate", [this] { editor().ExecutionUpdateRecord(); });
+    m_commands.provide("mnuRecordsDel", [this] { editor().ExecutionDeleteRecord(); });
+    m_commands.provide("mnuRecordsReassign", [this] { editor().CardReassignAccount(); });
+}
+
+RecordEditor &EditCommands::editor() const {
+    return *m_main.recordEditor();
+}
+
+void EditCommands::toggle(const TransactionView &view) {
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const bool on = !m_commands.isChecked(view.item);
+    m_commands.setChecked(view.item, on);
+    if (SystemSettingsFlags.AnyBank) m_commands.setEnabled("mnuViewNWtrans", !on);
+    editor().transSetToEditable(on);
+    (editor().*view.edit)(on);
+    (this->*view.showState)(on);
+    ShowStatusText(text(on ? view.status : 9025));
+    QApplication::restoreOverrideCursor();
+}
+
+void EditCommands::MenuEditImCompletedState(bool on) {
+    const bool here = onTransactions() && editor().transExistIncomplete();
+    m_commands.setChecked("IncompTrans", on);
+    m_commands.setEnabled({"mnuEditImCompleted", "IncompTrans"}, here);
+    m_commands.setEnabled({"mnuEditOdom", "BadOdom"}, !on && editor().transExistBadOdometer());
+    m_commands.setEnabled({"mnuEditTrans", "EditTrans"}, !on);
+}
+
+void EditCommands::MenuEditOdomState(bool on) {
+    const bool here = onTransactions();
+    m_commands.setChecked("BadOdom", on);
+    m_commands.setEnabled({"mnuEditOdom", "BadOdom"}, here && editor().transExistBadOdometer());
+    m_commands.setEnabled({"mnuEditImCompleted", "IncompTrans"},
+                          here && !on && editor().transExistIncomplete());
+    m_commands.setEnabled("mnuEditTrans", !on);
+    m_commands.setEnabled("EditTrans", here && !on);
+}
+
+void EditCommands::MenuEditTransState(bool on) {
+    m_commands.setChecked("EditTrans", on);
+    m_commands.setEnabled({"mnuEditTrans", "EditTrans"}, onTransactions());
+    m_commands.setEnabled({"mnuEditOdom", "BadOdom"}, !on && editor().transExistBadOdometer());
+    m_commands.setEnabled({"mnuEditImCompleted", "IncompTrans"}, !on && editor().transExistIncomplete());
+}
+
+void EditCommands::toggleCardDefaults() {
+    const bool on = !m_commands.isChecked("mnuEditNCD");
+    m_commands.setChecked("mnuEditNCD", on);
+    m_commands.setChecked("DefCard", on);
+    if (on)
+        beginCardDefaults(editor());
+    else
+        endCardDefaults(editor());
+}
+
+void EditCommands::beginCardDefaults(RecordEditor &editor) {
+    editor.cardTabSetCardDefaults(true);
+    if (editor.currentTab() == RecordEditor::Accounts) editor.AcctTabLoadCardDefault(true);
+    if (editor.currentTab() == RecordEditor::Cards) {
+        ShowStatusText(text(5955));
+        editor.cardTabLoadCardDefault(editor.cardType());
+    }
+}
+
+void EditCommands::endCardDefaults(RecordEditor &editor) {
+    if (editor.currentTab() == RecordEditor::Accounts) {
+        ShowStatusText(text(9024));
+        editor.AcctTabLoadCardDefault(false);
+    }
+    if (editor.currentTab() == RecordEditor::Cards) {
+        if (editor.CardTabChanged()) {
+            showMessage(editor.window(), "The card defaults has been changed");
+            editor.cardTabNeedUpdate();
+        }
+        ShowStatusText(text(9021));
+        editor.cardTabFormReset();
+    }
+    editor.cardTabSetCardDefaults(false);
+}

@@ -1,0 +1,56 @@
+#include "filecommands.h"
+
+#include "common.h"
+#include "configuration.h"
+#include "globals.h"
+#include "help.h"
+#include "mainwindow.h"
+#include "platform/files.h"
+#include "platform/forms/messages.h"
+#include "recordeditor.h"
+
+#include <QFileDialog>
+
+FileCommands::FileCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
+    m_commands.provide("mnuFileOpen", [this] { open(); });
+    if (m_main.configuration()) m_commands.provide("mnuFileArchive", [this] { archive(); });
+    m_commands.provide("mnuFileExit", [this] { m_main.close(); });
+
+    m_commands.provide("mnuHelpContents", [this] { showHelp(HelpContext::Contents, &m_main); });
+    m_commands.provide("mnuHelpDosUser", [this] { showHelp(HelpContext::DosUsers, &m_main); });
+}
+
+void FileCommands::open() {
+    const QString path =
+        QFileDialog::getOpenFileName(&m_main, "Select The Database", gDBFolder, "Halcyon DataBase (*.mdb)");
+    if (path.isEmpty() || !useDatabase(path, m_main) || !m_main.recordEditor()) return;
+    m_main.recordEditor()->window()->close();
+    m_main.recordEditor()->window()->show();
+}
+
+bool useDatabase(const QString &path, frmMain &main) {
+    const QFileInfo file(path);
+    if (file.fileName() != "HFW.mdb" && file.fileName() != "HFW test.mdb") {
+        showMessage(&main, "You have selected a wrong database, try again.");
+        return false;
+    }
+    RegistryInfo &registry = main.registry();
+    const QString folder = withSeparator(file.path());
+    if (folder.compare(withSeparator(registry.AssignTheDBPath), Qt::CaseInsensitive) != 0 &&
+        ask(&main, "The DB path has been changed.\nSet changes as default path") == QMessageBox::Yes) {
+        registry.AssignTheDBPath = file.path();
+        registry.AssignDefaltDBName = file.fileName();
+    }
+    gDBFolder = folder;
+    gDBName = file.fileName();
+    gDBPath = gDBFolder + gDBName;
+    return true;
+}
+
+void FileCommands::archive() {
+    m_main.configuration()->archive(&m_main);
+    RecordEditor *editor = m_main.recordEditor();
+    if (!editor || m_commands.isChecked("mnuEditImCompleted") || m_commands.isChecked("mnuEditOdom")) return;
+    if (m_commands.isChecked("mnuEditTrans")) m_commands.run("mnuEditTrans");
+    editor->TransTabRefresh();
+}

@@ -1,0 +1,15 @@
+#include "globals.h"
+
+std::unique_ptr<Workspace> gWorkspace;
+frmMain *gMainForm = nullptr;
+
+QString gDBFolder;
+QString gDBName;
+QString gDBPath;
+QString gErrDBPath;
+
+bool gCurrentView = false;
+bool gViewStatusBar = true;
+bool gDefaultDBChanged = false;
+bool gRestarting = false;
+bool gClosing = false;

@@ -1,0 +1,192 @@
+#include "mainwindow.h"
+
+#include "common.h"
+#include "configuration.h"
+#include "editcommands.h"
+#include "equipment.h"
+#include "filecommands.h"
+#include "globals.h"
+#include "platform/forms/messages.h"
+#include "reports.h"
+#include "sitecommands.h"
+#include "systemsettings.h"
+#include "viewcommands.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QToolBar>
+
+/// Makes one of the console's parts, whose in-process component may be missing.
+template <class Part, class... Args>
+static std::unique_ptr<Part> make(const std::function<std::unique_ptr<Part>(Args...)> &maker,
+                                  int componentText, std::type_identity_t<Args>... args) {
+    if (!maker) return nullptr;
+    try {
+        return maker(args...);
+    } catch (const Error &error) {
+        if (error.number() != ErrorNumber::ComponentMissing) throw;
+        throw Error(error.number(), text(componentText) + " " + text(420));
+    }
+}
+
+frmMain::frmMain(Modules modules, const RegistryInfo &registry)
+    : m_modules(std::move(modules)), m_registry(registry) {
+    gMainForm = this;
+    setObjectName("frmMain");
+    setWindowTitle(text(1999));
+
+    auto *tools = new QToolBar(this);
+    tools->setObjectName("tbToolBar");
+    tools->setMovable(false);
+    addToolBar(tools);
+    setContextMenuPolicy(Qt::NoContextMenu);  // it would offer to hide the toolbar
+    m_commands = std::make_unique<Commands>(menuBar(), tools, texts());
+    connect(m_commands.get(), &Commands::highlighted, this, [this](const QString &caption) {
+        if (m_recordEditor) m_recordEditor->setStatusText(menuHelp(caption, texts()));
+    });
+
+    m_windowList.loadRecentWindows();
+    m_windowList.setOpener("frmtabs", [this](const QString &) {
+        if (recordEditor() && gCurrentView) recordEditor()->window()->show();
+    });
+
+    m_siteCommands = make(m_modules.siteCommands, 410, *this);
+    m_reports = make(m_modules.reports, 411, *this);
+    m_equipment = make(m_modules.equipment, 0, *this);
+    m_configuration = make(m_modules.configuration, 0);
+    m_file = std::make_unique<FileCommands>(*this);
+    m_view = std::make_unique<ViewCommands>(*this);
+    if (hasRecordEditor()) m_edit = std::make_unique<EditCommands>(*this);
+    recordEditor();
+
+    restorePlace(this, "Main");
+    setFixedHeight(sizeHint().height());
+    resize(sizeHint().expandedTo({800, 0}));
+}
+
+frmMain::~frmMain() {
+    gMainForm = nullptr;
+}
+
+RecordEditor *frmMain::recordEditor() {
+    if (!m_recordEditor && !AllFormsClosing && m_modules.recordEditor)
+        m_recordEditor = m_modules.recordEditor(*this);
+    return m_recordEditor.get();
+}
+
+void frmMain::DisableMenuItems(bool disable) {
+    m_commands->setEnabled(
+        {"mnuView", "mnuRecords", "mnuUtil", "mnuEdit", "mnuFileExport", "mnuFileDB", "mnuFileImport",
+         "mnuTallix", "Export", "twFind", "Site", "Account", "Card", "Transactions"},
+        !disable);
+}
+
+void frmMain::MenuEditDCEnable() {
+    m_commands->run("mnuEditNCD");
+}
+void frmMain::MenuEditImCompletedState(bool on) {
+    m_edit->MenuEditImCompletedState(on);
+}
+void frmMain::MenuEditOdomState(bool on) {
+    m_edit->MenuEditOdomState(on);
+}
+void frmMain::MenuEditTransState(bool on) {
+    m_edit->MenuEditTransState(on);
+}
+
+void frmMain::UpdateWindowList(bool add, QWidget *window) {
+    if (add) {
+        window->setWindowTitle(m_windowList.add(window->windowTitle(), window->objectName()));
+        m_view->setCurrentWindow(window->windowTitle());
+    } else {
+        m_windowList.remove(window->windowTitle());
+    }
+    m_view->showWindowList();
+}
+
+QList<QWidget *> frmMain::otherWindows() const {
+    QList<QWidget *> windows;
+    for (QWidget *widget : QApplication::topLevelWidgets()) {
+        const Qt::WindowType type = widget->windowType();
+        if (widget != this && (type == Qt::Window || type == Qt::Dialog)) windows.append(widget);
+    }
+    return windows;
+}
+
+void frmMain::UnloadAllForms() {
+    AllFormsClosing = true;
+    QList<QPointer<QWidget>> windows;  // closing one may take others along
+    for (QWidget *window : otherWindows()) windows.append(window);
+    for (const auto &window : windows)
+        if (window) window->close();
+    m_recordEditor.reset();
+    AllFormsClosing = false;
+}
+
+void frmMain::reopenWindows() {
+    m_windowList.ReopenRecentWindows();
+    activateWindow();
+}
+
+void frmMain::changeEvent(QEvent *event) {
+    QMainWindow::changeEvent(event);
+    if (event->type() != QEvent::WindowStateChange) return;
+    if (isMinimized()) {
+        for (QWidget *window : otherWindows()) {
+            if (!window->isVisible()) continue;
+            m_minimised.append(window);
+            window->hide();
+        }
+    } else {
+        for (const auto &window : std::exchange(m_minimised, {}))
+            if (window) window->show();
+    }
+}
+
+void frmMain::closeEvent(QCloseEvent *event) {
+    if (!mayClose()) return event->ignore();
+    unload();
+    event->accept();
+    if (!gRestarting) QApplication::quit();
+}
+
+static bool confirmed(QWidget *window, int question) {
+    return ask(window, text(question)) == QMessageBox::Yes && ask(window, text(9015)) == QMessageBox::Yes;
+}
+
+bool frmMain::mayClose() {
+    if (m_recordEditor && !m_recordEditor->SaveAnyChangeHasBeenMade()) return false;
+    if (m_reports && m_reports->isBusy() && !confirmed(this, 9051)) return false;
+    if (!m_siteCommands) return true;
+    if (m_siteCommands->isServerBusy() && !confirmed(this, 9012)) return false;
+    if (m_siteCommands->isConverting()) {
+        if (!m_siteCommands->cancelConversion()) return false;
+        gClosing = true;
+    }
+    if (m_siteCommands->isServerLoaded()) m_siteCommands->leaveServer();
+    return true;
+}
+
+/// Every step runs, whatever became of the one before: nothing keeps the console from ending now.
+void frmMain::unload() {
+    hide();
+    for (QWidget *window : otherWindows()) window->hide();
+    const std::function<void()> steps[] = {
+        [this] {
+            if (m_reports && m_reports->isLinked()) m_reports->closeReporter();
+        },
+        [this] { m_windowList.SaveRecentWindows(); },
+        [this] {
+            if (m_reports && SystemSettingsFlags.UsePrevReportParams) m_reports->SaveCannedRptParams();
+        },
+        [this] { UnloadAllForms(); },
+        [this] { savePlace(this, "Main"); },
+    };
+    for (const auto &step : steps) {
+        try {
+            step();
+        } catch (const Error &error) {
+            logError(error, "frmMain/Form_Unload");
+        }
+    }
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "commands.h"
+#include "modules.h"
+#include "registry.h"
+#include "windowlist.h"
+
+#include <QMainWindow>
+#include <QPointer>
+
+class EditCommands;
+class FileCommands;
+class ViewCommands;
+
+/// The console's main window: a bar with the menus and the toolbar. The record editor and all others
+/// are windows of their own. It holds what the console's parts share for as long as a database is open.
+class frmMain : public QMainWindow {
+    Q_OBJECT
+public:
+    frmMain(Modules modules, const RegistryInfo &registry);
+    ~frmMain() override;
+
+    Commands &commands() { return *m_commands; }
+    RegistryInfo &registry() { return m_registry; }
+    WindowList &windowList() { return m_windowList; }
+
+    /// Made, without being shown, when it is first asked for; null while the console has none.
+    RecordEditor *recordEditor();
+    bool hasRecordEditor() const { return bool(m_modules.recordEditor); }
+    SiteCommands *siteCommands() const { return m_siteCommands.get(); }
+    Reports *reports() const { return m_reports.get(); }
+    Equipment *equipment() const { return m_equipment.get(); }
+    Configuration *configuration() const { return m_configuration.get(); }
+
+    bool AllFormsClosing = false;        // the record editor closes for good, instead of hiding
+    bool UpdateTheSupportTable = false;  // a code table was changed from the main menu
+
+    /// Switches off what would leave the record editor while it edits card defaults.
+    void DisableMenuItems(bool disable);
+    void MenuEditDCEnable();  // ends or begins the editing of card defaults
+    void MenuEditImCompletedState(bool on);
+    void MenuEditOdomState(bool on);
+    void MenuEditTransState(bool on);
+
+    void UpdateWindowList(bool add, QWidget *window);
+
+    /// Every other window of the console that is open, also hidden ones.
+    QList<QWidget *> otherWindows() const;
+    void UnloadAllForms();
+    void reopenWindows();  // those that were open when the console last ended
+
+protected:
+    void changeEvent(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    bool mayClose();
+    void unload();
+
+    const Modules m_modules;
+    RegistryInfo m_registry;
+    WindowList m_windowList;
+    std::unique_ptr<Commands> m_commands;
+    std::unique_ptr<RecordEditor> m_recordEditor;
+    std::unique_ptr<SiteCommands> m_siteCommands;
+    std::unique_ptr<Reports> m_reports;
+    std::unique_ptr<Equipment> m_equipment;
+    std::unique_ptr<Configuration> m_configuration;
+    std::unique_ptr<FileCommands> m_file;
+    std::unique_ptr<EditCommands> m_edit;
+    std::unique_ptr<ViewCommands> m_view;
+    QList<QPointer<QWidget>> m_minimised;  // hidden while the main window is minimised
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QString>
+
+/// The Utilities menu, the imports and the export. When it is made it provides their commands and
+/// "Disconnect"; through the communication client it reaches the communication server.
+class SiteCommands {
+public:
+    virtual ~SiteCommands() = default;
+
+    virtual bool isServerLoaded() const = 0;
+    virtual bool isServerBusy() const = 0;  // with a command of this console
+    virtual void leaveServer() = 0;
+
+    /// A conversion runs. cancelConversion() asks the operator; False: he wants to wait for its end.
+    virtual bool isConverting() const = 0;
+    virtual bool cancelConversion() = 0;
+
+    virtual void RequestToGetTransFromTab(const QString &siteId) = 0;  // polls a site
+};

@@ -1,0 +1,205 @@
+#include "viewcommands.h"
+
+#include "common.h"
+#include "configuration.h"
+#include "equipment.h"
+#include "globals.h"
+#include "mainwindow.h"
+#include "platform/forms/messages.h"
+#include "startup.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QMenu>
+#include <QTimer>
+
+namespace {
+struct TabCommand {
+    const char *item;
+    RecordEditor::Tab tab;
+};
+constexpr TabCommand TabCommands[] = {
+    {"mnuViewSite", RecordEditor::Sites},
+    {"mnuViewAccount", RecordEditor::Accounts},
+    {"mnuViewCards", RecordEditor::Cards},
+    {"mnuViewTrans", RecordEditor::Transactions},
+};
+
+struct CodeTable {
+    const char *item;
+    int entry;  // in the code-table editor's list
+};
+constexpr CodeTable CodeTables[] = {
+    {"mnuViewCStatus", 0},   {"mnuViewProds", 1},   {"mnuViewProdRest", 3},
+    {"mnuViewQtyRest", 4},   {"mnuViewReasons", 5}, {"mnuViewDLimit", 6},
+    {"mnuViewQLowLimit", 7}, {"mnuViewQHLimit", 8}, {"mnuViewMethod", 9},
+};
+
+struct TextLog {
+    const char *item;
+    const char *file;
+};
+constexpr TextLog TextLogs[] = {
+    {"mnuViewTxtPoll", "commdet.log"},
+    {"mnuViewTxtComErr", "commerr.log"},
+    {"mnuViewTxtTrans", "TextLog.Txt"},
+};
+}  // namespace
+
+ViewCommands::ViewCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
+    if (m_main.hasRecordEditor()) provideRecordEditor();
+    if (m_main.configuration()) provideCodeTables();
+    provideLogs();
+
+    if (Equipment *equipment = m_main.equipment()) {
+        m_commands.provide("mnuViewFuelProv", [equipment] { equipment->showFuelProviders(); });
+        m_commands.provide("mnuViewGT", [this, equipment] {
+            equipment->showSiteGaugeData(m_commands.action("mnuViewGT")->text().remove('&'));
+        });
+    }
+
+    QMenu *windows = m_commands.menu("mnuWindows");
+    for (int i = 0; i < WindowList::Size; ++i) {
+        QAction *item = windows->addAction(QString(), windows, [this, i] { activate(i); });
+        item->setObjectName(QString("mnuWin%1").arg(i));
+        item->setCheckable(true);
+        m_windowItems.append(item);
+    }
+    showWindowList();
+}
+
+void ViewCommands::provideRecordEditor() {
+    for (const auto &[item, tab] : TabCommands)
+        m_commands.provide(item, [this, tab = tab] { showEditor(tab); });
+    m_commands.provide("mnuViewNWtrans", [this] { toggleNetworkTransactions(); });
+    m_commands.provide("mnuViewStBar", [this] { toggleStatusBar(); });
+    m_commands.setChecked("mnuViewStBar", gViewStatusBar);
+}
+
+void ViewCommands::provideCodeTables() {
+    for (const auto &[item, entry] : CodeTables)
+        m_commands.provide(item, [this, entry = entry] { editCodeTable(entry); });
+    m_commands.provide("mnuViewOptions", [this] { editOptions(); });
+}
+
+void ViewCommands::provideLogs() {
+    for (const auto &[item, file] : TextLogs)
+        m_commands.provide(item, [file = file] { openTextFile(gDBFolder + file); });
+}
+
+void ViewCommands::showEditor(RecordEditor::Tab tab) {
+    RecordEditor &editor = *m_main.recordEditor();
+    if (tab == RecordEditor::Transactions) editor.setCurrentTab(tab);
+    if (!gCurrentView) enableFor(tab);
+    gCurrentView = true;
+
+    QWidget *window = editor.window();
+    if (window->isMinimized()) window->showNormal();
+    window->show();
+    window->raise();
+    window->activateWindow();
+    editor.setCurrentTab(tab);
+}
+
+/// Closing the record editor has switched off what works on it.
+void ViewCommands::enableFor(RecordEditor::Tab tab) {
+    const RecordEditor &editor = *m_main.recordEditor();
+    m_commands.setEnabled({"mnuRecords", "mnuEdit", "twFind"}, true);
+    switch (tab) {
+        case RecordEditor::Sites:
+            m_commands.setEnabled("mnuUtilRSend", false);
+            break;
+        case RecordEditor::Accounts:
+            m_commands.setEnabled("DefCard", true);
+            break;
+        case RecordEditor::Cards:
+            m_commands.setEnabled("DefCard", editor.cardType() != "A");
+            break;
+        case RecordEditor::Transactions:
+            if (m_commands.isChecked("mnuEditImCompleted")) return m_main.MenuEditImCompletedState(true);
+            if (m_commands.isChecked("mnuEditOdom")) return m_main.MenuEditOdomState(true);
+            if (m_commands.isChecked("mnuEditTrans")) return m_main.MenuEditTransState(true);
+            m_commands.setEnabled("EditTrans", true);
+            m_commands.setEnabled("BadOdom", editor.transExistBadOdometer());
+            m_commands.setEnabled("IncompTrans", editor.transExistIncomplete());
+            break;
+    }
+}
+
+void ViewCommands::toggleNetworkTransactions() {
+    RecordEditor &editor = *m_main.recordEditor();
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const bool on = !m_commands.isChecked("mnuViewNWtrans");
+    m_commands.setChecked("mnuViewNWtrans", on);
+    if (on) editor.setCurrentTab(RecordEditor::Transactions);
+    lockForNetworkView(on);
+    editor.transSetToEditable(false);
+    if (on)
+        editor.transNetworkTrans();
+    else
+        editor.transDoneWithNetworkTrans();
+    ShowStatusText(text(on ? 9026 : 9025));
+    QApplication::restoreOverrideCursor();
+}
+
+void ViewCommands::lockForNetworkView(bool locked) {
+    RecordEditor &editor = *m_main.recordEditor();
+    m_commands.setEnabled(
+        {"mnuEditImCompleted", "mnuEditOdom", "mnuEditTrans", "mnuRecords", "mnuViewAccount", "mnuViewCards",
+         "mnuViewSite", "mnuViewTrans", "EditTrans", "Site", "Account", "Card"},
+        !locked);
+    for (auto tab : {RecordEditor::Sites, RecordEditor::Accounts, RecordEditor::Cards})
+        editor.setTabEnabled(tab, !locked);
+    const bool free = !locked && editor.currentTab() == RecordEditor::Transactions;
+    m_commands.setEnabled("BadOdom", free && editor.transExistBadOdometer());
+    m_commands.setEnabled("IncompTrans", free && editor.transExistIncomplete());
+}
+
+void ViewCommands::editCodeTable(int table) {
+    m_main.configuration()->editCodeTable(table, &m_main);
+    if (m_main.UpdateTheSupportTable && m_main.recordEditor())
+        m_main.recordEditor()->CardTabSupListBoxUpdate();
+    m_main.UpdateTheSupportTable = false;
+}
+
+void ViewCommands::editOptions() {
+    m_main.configuration()->editOptions(&m_main);
+    if (!gDefaultDBChanged) return;
+    gDefaultDBChanged = false;
+    if (ask(&m_main, text(9009)) == QMessageBox::Yes) QTimer::singleShot(0, qApp, RestartApplication);
+}
+
+void ViewCommands::toggleStatusBar() {
+    gViewStatusBar = !m_commands.isChecked("mnuViewStBar");
+    m_commands.setChecked("mnuViewStBar", gViewStatusBar);
+    m_main.recordEditor()->TurnOnTheStatusBar(gViewStatusBar);
+}
+
+void ViewCommands::showWindowList() {
+    const auto &entries = m_main.windowList().entries();
+    for (int i = 0; i < m_windowItems.size(); ++i) {
+        const bool used = i < int(entries.size());
+        m_windowItems[i]->setVisible(used);
+        m_windowItems[i]->setText(used ? WindowList::menuText(i, entries[i].caption) : QString());
+        m_windowItems[i]->setChecked(used && entries[i].caption == m_currentWindow);
+    }
+    m_commands.setEnabled("mnuWindows", !entries.empty());
+}
+
+void ViewCommands::activate(int index) {
+    const QString caption = m_main.windowList().entries()[index].caption;
+    for (QWidget *window : m_main.otherWindows()) {
+        if (window->windowTitle() != caption) continue;
+        RecordEditor *editor = m_main.recordEditor();
+        if (editor && window == editor->window())
+            m_commands.run(TabCommands[editor->currentTab()].item);
+        else
+            window->showNormal();
+        window->raise();
+        window->activateWindow();
+        m_currentWindow = caption;
+        ShowStatusText(caption);
+        break;
+    }
+    showWindowList();
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "recordeditor.h"
+
+#include <QPointer>
+#include <QWidget>
+
+class Commands;
+class frmMain;
+class QAction;
+
+/// The View and Window menus, and the options.
+class ViewCommands {
+public:
+    explicit ViewCommands(frmMain &main);
+
+    void showWindowList();  // in the Window menu
+    void setCurrentWindow(const QString &caption) { m_currentWindow = caption; }
+
+private:
+    void provideRecordEditor();
+    void provideCodeTables();
+    void provideLogs();
+
+    void showEditor(RecordEditor::Tab tab);
+    void enableFor(RecordEditor::Tab tab);
+    void toggleNetworkTransactions();
+    void lockForNetworkView(bool locked);
+    void editCodeTable(int table);
+    void editOptions();
+    void toggleStatusBar();
+    void activate(int windowListIndex);
+
+    frmMain &m_main;
+    Commands &m_commands;
+    QList<QAction *> m_windowItems;
+    QString m_currentWindow;  // the caption that is checked
+};
