@@ -19,3 +19,12 @@ function(halcyon_test name)
     "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0"
     TIMEOUT 600)
 endfunction()
+
+# halcyon_database(FILE DEFINITION) builds the database file FILE, beside the programs, from
+# data/DEFINITION.schema.
+function(halcyon_database file definition)
+  set(target ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${file})
+  set(source ${CMAKE_SOURCE_DIR}/data/${definition}.schema)
+  add_custom_command(OUTPUT ${target} COMMAND makedb ${source} ${target} DEPENDS makedb ${source} VERBATIM)
+  add_custom_target(database_${definition} ALL DEPENDS ${target})
+endfunction()

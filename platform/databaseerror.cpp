@@ -53,7 +53,7 @@ QString fieldsIn(const QString &message) {
     return fields.join(", ");
 }
 
-/// The schema names a table's rules after the field: "Name_size" and "Name_empty".
+/// The schema names a table's rules after the field: "Name_size", "Name_empty" and so on.
 [[noreturn]] void throwRuleError(const QString &message) {
     const QString rule = fieldsIn(message);
     const QString field = rule.left(rule.lastIndexOf('_'));
@@ -61,6 +61,8 @@ QString fieldsIn(const QString &message) {
         throw Error(ErrorNumber::TextTooLong, filled("The text for %1 is too long.", field));
     if (rule.endsWith("_empty"))
         throw Error(ErrorNumber::EmptyNotAllowed, filled("%1 can't be empty.", field));
+    if (rule.endsWith("_key")) throw Error(ErrorNumber::ValueRequired, filled("%1 needs a value.", field));
+    if (rule.endsWith("_rule")) throw Error(ErrorNumber::RuleBroken, filled("%1 can't have this value.", field));
     throw Error(ErrorNumber::StatementFailed, filled("The database refuses this value: %1.", rule));
 }
 
@@ -93,6 +95,8 @@ const Failure *find(int result) {
 void throwDatabaseError(sqlite3 *db, int result, const Prepared *statement) {
     const QString message = QString::fromUtf8(sqlite3_errmsg(db));
     if (result == SQLITE_CONSTRAINT_CHECK) throwRuleError(message);
+    if (result == SQLITE_CONSTRAINT_TRIGGER)  // a relation refuses: "3200 The record …"
+        throw Error(message.section(' ', 0, 0).toInt(), message.section(' ', 1));
     if (result == SQLITE_CONSTRAINT_FOREIGNKEY) {
         if (!statement || changesOwner(db, *statement))
             throw Error(ErrorNumber::RelatedRecordMissing,

@@ -14,6 +14,8 @@ struct FieldDef {
     bool required = false;
     bool allowEmpty = true;  // an empty text may be stored
     QString rule = {};       // what a stored value must meet, such as "BETWEEN '01' AND '32'"; empty: none
+
+    bool operator==(const FieldDef &) const = default;
 };
 
 struct IndexDef {
@@ -21,12 +23,16 @@ struct IndexDef {
     QStringList fields;
     bool unique = false;
     bool primary = false;
+
+    bool operator==(const IndexDef &) const = default;
 };
 
 struct TableDef {
     QString name;
     std::vector<FieldDef> fields;
     std::vector<IndexDef> indexes = {};
+
+    bool operator==(const TableDef &) const = default;
 };
 
 /// Rows of `foreignTable` belong to the row of `table` with the same key. Without a cascade the
@@ -39,6 +45,8 @@ struct RelationDef {
     QStringList foreignFields = {};  // empty: the same names
     bool updateCascade = false;
     bool deleteCascade = false;
+
+    bool operator==(const RelationDef &) const = default;
 };
 
 /// The tables, fields, indexes, relations, saved queries and properties of a database. Names are
@@ -54,7 +62,9 @@ public:
     void dropTable(const QString &name);
     void renameTable(const QString &name, const QString &newName);
 
-    void addField(const QString &table, const FieldDef &field, int position = -1);  // FieldExists
+    FieldDef field(const QString &table, const QString &name) const;  // ItemNotFound
+    /// Adds it as the last field, or at a position from 0. Stored rows get its default. FieldExists
+    void addField(const QString &table, const FieldDef &field, int position = -1);
     void changeField(const QString &table, const FieldDef &field);  // size, default, rules, description
     void renameField(const QString &table, const QString &name, const QString &newName);
     void dropField(const QString &table, const QString &name);
