@@ -3,6 +3,7 @@
 #include "databaseerror.h"
 
 #include <algorithm>
+#include <atomic>
 #include <QRandomGenerator>
 #include <QStringEncoder>
 #include <QThread>
@@ -70,20 +71,13 @@ int waitForLock(void *context, int tries) {
 }
 
 /// Called by SQLite for everything that a statement does, while it is prepared.
-int noteAction(void *context, int action, const char *name, const char *detail, const char *,
-               const char *trigger) {
+int noteAction(void *context, int action, const char *name, const char *detail, const char *, const char *) {
     auto *session = static_cast<Session *>(context);
     Prepared *prepared = session->preparing;
     if (!prepared) return SQLITE_OK;
     switch (action) {
-        case SQLITE_INSERT:
-            prepared->inserts = true;
-            break;
         case SQLITE_DELETE:
             prepared->deletes = true;
-            break;
-        case SQLITE_UPDATE:
-            if (!trigger) prepared->updates.emplace_back(name, detail);
             break;
         case SQLITE_PRAGMA: {
             const QByteArrayView pragma(name);
@@ -179,6 +173,14 @@ Connection::~Connection() {
     std::erase(lockHolders, m_session.get());
 }
 
+namespace {
+std::atomic<quint64> changeCount = 0;
+}
+
+quint64 Connection::changes() {
+    return changeCount;
+}
+
 bool Connection::serves(Workspace::Access access) const {
     return access == m_access || (access != Workspace::Exclusive && m_access != Workspace::ReadOnly);
 }
@@ -186,6 +188,7 @@ bool Connection::serves(Workspace::Access access) const {
 const std::shared_ptr<Session> &Connection::session(bool writes) {
     if (undone()) throwUndone();
     if (m_started < m_levels) startLevels();
+    if (writes) ++changeCount;
     if (writes && !m_started) useIdleSession();
     return m_session;
 }
@@ -234,6 +237,7 @@ void Connection::rollback() {
 }
 
 void Connection::endLevel() {
+    ++changeCount;
     if (--m_started == 0 && m_access != Workspace::Exclusive) std::erase(lockHolders, m_session.get());
 }
 

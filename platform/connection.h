@@ -46,9 +46,7 @@ struct Prepared {
     Columns columns;
     int preparations = 0;  // how often SQLite had prepared it anew when the columns were read
     QByteArray texts;      // what is bound, as long as the statement runs
-    bool inserts = false;
     bool deletes = false;
-    std::vector<std::pair<QByteArray, QByteArray>> updates;  // tables and fields
 };
 
 /// One SQLite handle on a file, with the statements that wait there to be used again.
@@ -89,6 +87,9 @@ public:
     void commit();
     void rollback();
     bool inTransaction() const { return m_levels > 0; }
+    /// Grows with every change that this process makes in any database.
+    static quint64 changes();
+
     bool lostRows() const { return m_lostRows; }
     void noteLostRows() { m_lostRows = true; }
 
@@ -104,6 +105,25 @@ private:
     int m_levels = 0;
     int m_started = 0;
     bool m_lostRows = false;
+};
+
+/// Work that stands wholly or not at all, inside a caller's transaction too.
+class Change {
+public:
+    explicit Change(const Database &db) : m_connection(db.connection()) { m_connection.begin(); }
+    ~Change() {
+        if (m_open) m_connection.rollback();
+    }
+    Change(const Change &) = delete;
+    Change &operator=(const Change &) = delete;
+    void commit() {
+        m_open = false;
+        m_connection.commit();
+    }
+
+private:
+    Connection &m_connection;
+    bool m_open = true;
 };
 
 /// One run of a statement.

@@ -16,6 +16,8 @@ constexpr Failure failures[] = {
     {SQLITE_CONSTRAINT_PRIMARYKEY, ErrorNumber::DuplicateKey, "Another record already has the same %1."},
     {SQLITE_CONSTRAINT_ROWID, ErrorNumber::DuplicateKey, "Another record already has the same %1."},
     {SQLITE_CONSTRAINT_NOTNULL, ErrorNumber::ValueRequired, "%1 needs a value."},
+    {SQLITE_CONSTRAINT_FOREIGNKEY, ErrorNumber::RelatedRecordMissing,
+     "The record that this one belongs to doesn't exist."},
     {SQLITE_CONSTRAINT, ErrorNumber::StatementFailed, "The database refuses this value: %1."},
     {SQLITE_MISMATCH, ErrorNumber::WrongType, "A value doesn't suit the type of its field."},
     {SQLITE_TOOBIG, ErrorNumber::TextTooLong, "A value is too long for the database."},
@@ -53,35 +55,30 @@ QString fieldsIn(const QString &message) {
     return fields.join(", ");
 }
 
-/// The schema names a table's rules after the field: "Name_size", "Name_empty" and so on.
+/// The schema names the rules of a table after the field: "Name_size".
+constexpr struct {
+    const char *suffix;
+    int number;
+    const char *text;
+} rules[] = {
+    {"_size", ErrorNumber::TextTooLong, "The text for %1 is too long."},
+    {"_empty", ErrorNumber::EmptyNotAllowed, "%1 can't be an empty text."},
+    {"_key", ErrorNumber::ValueRequired, "%1 needs a value."},
+    {"", ErrorNumber::RuleBroken, "%1 can't have this value."},
+};
+
 [[noreturn]] void throwRuleError(const QString &message) {
-    const QString rule = fieldsIn(message);
-    const QString field = rule.left(rule.lastIndexOf('_'));
-    if (rule.endsWith("_size"))
-        throw Error(ErrorNumber::TextTooLong, filled("The text for %1 is too long.", field));
-    if (rule.endsWith("_empty"))
-        throw Error(ErrorNumber::EmptyNotAllowed, filled("%1 can't be empty.", field));
-    if (rule.endsWith("_key")) throw Error(ErrorNumber::ValueRequired, filled("%1 needs a value.", field));
-    if (rule.endsWith("_rule")) throw Error(ErrorNumber::RuleBroken, filled("%1 can't have this value.", field));
-    throw Error(ErrorNumber::StatementFailed, filled("The database refuses this value: %1.", rule));
+    const QString name = message.mid(message.indexOf(": ") + 2);
+    for (const auto &[suffix, number, text] : rules)
+        if (name.endsWith(QLatin1String(suffix))) throw Error(number, filled(text, name.section('_', 0, -2)));
+    Q_UNREACHABLE();
 }
 
-/// Whether the statement writes a field by which its record belongs to another one.
-bool changesOwner(sqlite3 *db, const Prepared &statement) {
-    if (statement.inserts) return true;
-    for (const auto &[table, field] : statement.updates) {
-        const Prepared query([&] {
-            sqlite3_stmt *prepared = nullptr;
-            sqlite3_prepare_v2(db,
-                               R"(SELECT 1 FROM pragma_foreign_key_list(?) WHERE "from" = ? COLLATE NOCASE)",
-                               -1, &prepared, nullptr);
-            return prepared;
-        }());
-        sqlite3_bind_text(query.statement, 1, table.constData(), -1, SQLITE_STATIC);
-        sqlite3_bind_text(query.statement, 2, field.constData(), -1, SQLITE_STATIC);
-        if (sqlite3_step(query.statement) == SQLITE_ROW) return true;
-    }
-    return false;
+/// Relations are kept by triggers that say "3200 The record …".
+[[noreturn]] void throwTriggerError(const QString &message) {
+    bool ok;
+    const int number = message.section(' ', 0, 0).toInt(&ok);
+    throw Error(ok ? number : int(ErrorNumber::StatementFailed), ok ? message.section(' ', 1) : message);
 }
 
 const Failure *find(int result) {
@@ -95,15 +92,9 @@ const Failure *find(int result) {
 void throwDatabaseError(sqlite3 *db, int result, const Prepared *statement) {
     const QString message = QString::fromUtf8(sqlite3_errmsg(db));
     if (result == SQLITE_CONSTRAINT_CHECK) throwRuleError(message);
-    if (result == SQLITE_CONSTRAINT_TRIGGER)  // a relation refuses: "3200 The record …"
-        throw Error(message.section(' ', 0, 0).toInt(), message.section(' ', 1));
-    if (result == SQLITE_CONSTRAINT_FOREIGNKEY) {
-        if (!statement || changesOwner(db, *statement))
-            throw Error(ErrorNumber::RelatedRecordMissing,
-                        "The record that this one belongs to doesn't exist.");
-        throw Error(ErrorNumber::RelatedRecords,
-                    "The record can't be deleted or renamed: other records belong to it.");
-    }
+    if (result == SQLITE_CONSTRAINT_TRIGGER) throwTriggerError(message);
+    if (result == SQLITE_CONSTRAINT_FOREIGNKEY && statement && statement->deletes)
+        throw Error(ErrorNumber::RelatedRecords, "The record can't be deleted: other records belong to it.");
     if (const Failure *failure = find(result))
         throw Error(failure->number, filled(failure->text, fieldsIn(message)));
     for (const auto &[part, number, text] : messages) {

@@ -1,1 +1,238 @@
 #include "recordset.h"
+
+#include "resultrows.h"
+
+#include <QElapsedTimer>
+
+Field &Field::operator=(const Value &value) {
+    m_recordset.setValue(m_index, value);
+    Value::operator=(value);
+    return *this;
+}
+
+struct Recordset::State {
+    /// A row as it is now. What was read lately is good as long as this process changes nothing.
+    const std::optional<Record> &row(qint64 position);
+    const Record &current();
+
+    Database db;
+    QString sql;
+    std::vector<Value> args;
+    std::unique_ptr<ResultRows> rows;
+    qint64 position = 0;  // -1 before the first row, the count after the last one
+
+    EditMode mode = NoEdit;
+    Record edited, before;
+    ResultRows::Given given;
+    QByteArray modified;  // the row that the last update wrote
+    qint64 modifiedPosition = -1;
+
+    QHash<qint64, std::optional<Record>> read;
+    quint64 readAtChange = 0;
+    QElapsedTimer readAt;
+};
+
+const std::optional<Record> &Recordset::State::row(qint64 position) {
+    constexpr int most = 200, milliseconds = 200;
+    if (readAtChange != Connection::changes() || read.size() >= most || readAt.hasExpired(milliseconds))
+        read.clear();
+    if (read.isEmpty()) {
+        readAtChange = Connection::changes();
+        readAt.start();
+    }
+    auto row = read.find(position);
+    if (row == read.end()) row = read.insert(position, rows->read(position));
+    return *row;
+}
+
+const Record &Recordset::State::current() {
+    if (position < 0 || position >= rows->count())
+        throw Error(ErrorNumber::NoCurrentRecord, "There is no current record.");
+    const std::optional<Record> &record = row(position);
+    if (!record) throw Error(ErrorNumber::RecordDeleted, "The record has been deleted.");
+    return *record;
+}
+
+Recordset::Recordset() = default;
+Recordset::Recordset(Recordset &&) noexcept = default;
+Recordset &Recordset::operator=(Recordset &&) noexcept = default;
+Recordset::~Recordset() = default;
+
+Recordset::Recordset(const Database &db, const QString &sql, const std::vector<Value> &args)
+    : m_state(std::make_unique<State>()) {
+    m_state->db = db;
+    m_state->sql = sql;
+    m_state->args = args;
+    requery();
+}
+
+Recordset::State &Recordset::state() const {
+    if (!m_state) throw Error(ErrorNumber::NoCurrentRecord, "No records are open.");
+    return *m_state;
+}
+
+bool Recordset::isOpen() const {
+    return m_state != nullptr;
+}
+QString Recordset::sql() const {
+    return m_state ? m_state->sql : QString();
+}
+
+void Recordset::requery() {
+    State &state = this->state();
+    cancel();
+    state.rows = ResultRows::open(state.db, state.sql, state.args);
+    state.read.clear();
+    state.position = 0;
+}
+
+// ---- Moving ----
+
+qint64 Recordset::count() const {
+    return m_state ? m_state->rows->count() : 0;
+}
+bool Recordset::bof() const {
+    return count() == 0 || m_state->position < 0;
+}
+bool Recordset::eof() const {
+    return count() == 0 || m_state->position >= count();
+}
+qint64 Recordset::position() const {
+    return bof() || eof() ? -1 : m_state->position;
+}
+
+void Recordset::moveFirst() {
+    moveTo(qint64(0));
+}
+void Recordset::moveLast() {
+    moveTo(std::max<qint64>(count() - 1, 0));
+}
+
+void Recordset::moveNext() {
+    if (eof()) throw Error(ErrorNumber::NoCurrentRecord, "There is no further record.");
+    moveTo(state().position + 1);
+}
+
+void Recordset::movePrevious() {
+    if (bof()) throw Error(ErrorNumber::NoCurrentRecord, "There is no earlier record.");
+    moveTo(state().position - 1);
+}
+
+void Recordset::moveTo(qint64 position) {
+    cancel();
+    state().position = std::clamp<qint64>(position, -1, count());
+}
+
+Recordset::Bookmark Recordset::bookmark() const {
+    if (position() < 0) throw Error(ErrorNumber::NoCurrentRecord, "There is no current record.");
+    return state().rows->bookmark(position());
+}
+
+void Recordset::moveTo(const Bookmark &bookmark) {
+    State &state = this->state();
+    const qint64 position = state.rows->find(bookmark, state.position);
+    if (position < 0 || !state.row(position))
+        throw Error(ErrorNumber::InvalidBookmark, "The record is not there any more.");
+    moveTo(position);
+}
+
+void Recordset::moveToLastModified() {
+    const qint64 position = state().rows->find(state().modified, state().modifiedPosition);
+    if (position < 0) throw Error(ErrorNumber::NoCurrentRecord, "No record has been changed.");
+    moveTo(position);
+}
+
+bool Recordset::find(const QString &condition, const std::vector<Value> &args, qint64 from) {
+    const qint64 position = state().rows->find(condition, args, from);
+    if (position >= 0) moveTo(position);
+    return position >= 0;
+}
+
+// ---- Fields ----
+
+int Recordset::fieldCount() const {
+    return state().rows->columns().size();
+}
+QString Recordset::fieldName(int index) const {
+    return QString::fromUtf8(state().rows->columns()[index].name);
+}
+int Recordset::fieldIndex(const QString &name) const {
+    return state().rows->columns().find(name.toUtf8());
+}
+
+Field Recordset::operator[](const char *name) {
+    return (*this)[state().rows->columns().require(name)];
+}
+Field Recordset::operator[](const QString &name) {
+    return (*this)[name.toUtf8().constData()];
+}
+Field Recordset::operator[](int index) {
+    return Field(value(index), *this, index);
+}
+
+Value Recordset::value(int index) const {
+    State &state = this->state();
+    if (state.mode != NoEdit) return state.edited[size_t(index)];
+    return state.current()[size_t(index)];
+}
+
+Value Recordset::valueAt(qint64 position, int index) const {
+    if (position < 0 || position >= count()) return {};
+    const std::optional<Record> &row = state().row(position);
+    return row ? (*row)[size_t(index)] : Value();
+}
+
+void Recordset::setValue(int index, const Value &value) {
+    State &state = this->state();
+    const Column &column = state.rows->columns()[index];
+    if (!state.rows->isWritable(index))
+        throw Error(ErrorNumber::ReadOnly,
+                    QStringLiteral("%1 can't be changed.").arg(QString::fromUtf8(column.name)));
+    if (state.mode == NoEdit) edit();
+    state.edited[size_t(index)] = converted(value, column.type.value_or(FieldType::Memo));
+    state.given[size_t(index)] =
+        state.mode == Adding || !(state.edited[size_t(index)] == state.before[size_t(index)]);
+}
+
+// ---- Editing ----
+
+Recordset::EditMode Recordset::editMode() const {
+    return m_state ? m_state->mode : NoEdit;
+}
+
+void Recordset::add() {
+    State &state = this->state();
+    state.edited = state.rows->defaults();
+    state.given.assign(state.edited.size(), false);
+    state.mode = Adding;
+}
+
+void Recordset::edit() {
+    State &state = this->state();
+    state.mode = NoEdit;
+    state.before = state.edited = state.current();
+    state.given.assign(state.edited.size(), false);
+    state.mode = Editing;
+}
+
+void Recordset::cancel() {
+    if (m_state) m_state->mode = NoEdit;
+}
+
+void Recordset::update() {
+    State &state = this->state();
+    if (state.mode == NoEdit) throw Error(ErrorNumber::UpdateWithoutEdit, "No record is being edited.");
+    if (state.mode == Adding)
+        state.rows->insert(state.edited, state.given);
+    else
+        state.rows->update(state.position, state.edited, state.given, state.before);
+    state.modifiedPosition = state.mode == Adding ? count() - 1 : state.position;
+    state.modified = state.rows->bookmark(state.modifiedPosition);
+    state.mode = NoEdit;
+}
+
+void Recordset::remove() {
+    if (position() < 0) throw Error(ErrorNumber::NoCurrentRecord, "There is no current record.");
+    cancel();
+    state().rows->remove(position());
+}

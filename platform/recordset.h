@@ -35,7 +35,7 @@ public:
     QString sql() const;
     qint64 count() const;
     bool bof() const;
-    bool eof() const;  // also for an empty result
+    bool eof() const;         // also for an empty result
     qint64 position() const;  // from 0; -1 without a current row
     void moveFirst();
     void moveLast();
@@ -44,14 +44,16 @@ public:
     void moveTo(qint64 position);
     Bookmark bookmark() const;
     void moveTo(const Bookmark &bookmark);  // InvalidBookmark when the row is not there any more
-    void moveToLastModified();  // the row that the last update() wrote
+    void moveToLastModified();              // the row that the last update() wrote
 
     /// Finds a row by an SQL condition, from the first row or after the current one. Without a
     /// match the current row stays and the answer is False.
-    template <class... Args> bool findFirst(const QString &condition, const Args &...args) {
+    template <class... Args>
+    bool findFirst(const QString &condition, const Args &...args) {
         return find(condition, {Value(args)...}, 0);
     }
-    template <class... Args> bool findNext(const QString &condition, const Args &...args) {
+    template <class... Args>
+    bool findNext(const QString &condition, const Args &...args) {
         return find(condition, {Value(args)...}, position() + 1);
     }
     bool find(const QString &condition, const std::vector<Value> &args, qint64 from);
@@ -62,7 +64,7 @@ public:
     Field operator[](const char *name);
     Field operator[](const QString &name);
     Field operator[](int index);
-    Value value(int index) const;  // of the current row, or of the edit that is open
+    Value value(int index) const;                     // of the current row, or of the edit that is open
     Value valueAt(qint64 position, int index) const;  // of any row, for a grid; moves nothing
     void setValue(int index, const Value &value);
 
@@ -72,14 +74,16 @@ public:
     void edit();
     void cancel();
     void update();
-    void remove();  // afterwards the next row is the current one
+    void remove();   // afterwards the next row is the current one
     void requery();  // runs the SELECT again; the first row becomes the current one
 
 private:
     struct State;
+    State &state() const;
     std::unique_ptr<State> m_state;
 };
 
-template <class... Args> Recordset Database::edit(const QString &sql, const Args &...args) const {
+template <class... Args>
+Recordset Database::edit(const QString &sql, const Args &...args) const {
     return Recordset(*this, sql, {Value(args)...});
 }

@@ -1,20 +1,6 @@
 #include "schemaedit.h"
 
-#include "connection.h"
 #include "schemasql.h"
-
-Change::Change(const Database &db) : m_connection(db.connection()) {
-    m_connection.begin();
-}
-
-Change::~Change() {
-    if (m_open) m_connection.rollback();
-}
-
-void Change::commit() {
-    m_open = false;
-    m_connection.commit();
-}
 
 SchemaEdit::SchemaEdit(Database &db) : m_db(db), m_handle(db.connection().handle()) {
     run("PRAGMA writable_schema = ON");

@@ -1,23 +1,7 @@
 #pragma once
 
+#include "connection.h"
 #include "schema.h"
-
-class Connection;
-struct sqlite3;
-
-/// Work that stands wholly or not at all, inside a caller's transaction too.
-class Change {
-public:
-    explicit Change(const Database &db);
-    ~Change();  // undoes what is not committed
-    Change(const Change &) = delete;
-    Change &operator=(const Change &) = delete;
-    void commit();
-
-private:
-    Connection &m_connection;
-    bool m_open = true;
-};
 
 // The changes to tables for which SQLite has no statement, or only one that reads or copies every row.
 // They belong inside a Change.

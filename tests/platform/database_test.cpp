@@ -13,6 +13,7 @@ constexpr const char *cards = R"(
         Name TEXT(50) COLLATE NOCASE NOT NULL DEFAULT '' CONSTRAINT Name_empty CHECK (Name <> 'empty'),
         AcctNum TEXT(20) COLLATE NOCASE REFERENCES Account (AcctNum),
         Modified BOOLEAN, Odometer DOUBLE, ExpDate DATETIME);
+    CREATE TRIGGER Renamed UPDATE ON Account BEGIN SELECT RAISE(ABORT, '3200 Cards belong to it.'); END;
     INSERT INTO Account VALUES ('A1'), ('A2');
     INSERT INTO Card VALUES ('1', 'Ann', 'A1', 1, 12.5, '2026-02-28'), ('2', '', NULL, 0, NULL, NULL);
 )";
