@@ -1,13 +1,14 @@
 #pragma once
 
-#include <concepts>
-#include <optional>
 #include <QByteArray>
 #include <QDate>
 #include <QDateTime>
 #include <QString>
 #include <QTime>
 #include <QVariant>
+
+#include <concepts>  // below Qt's headers, or moc can't read it
+#include <optional>
 #include <variant>
 
 /// A date, a time of day or both, as a date field holds them: midnight is a date alone.
