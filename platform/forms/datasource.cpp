@@ -1,0 +1,59 @@
+#include "datasource.h"
+
+void DataSource::open(Recordset rows) {
+    m_rows = std::move(rows);
+    tell();
+}
+
+void DataSource::close() {
+    open({});
+}
+
+void DataSource::refresh() {
+    if (m_rows.isOpen()) m_rows.requery();
+    tell();
+}
+
+bool DataSource::moveTo(qint64 position) {
+    if (position == this->position()) return position >= 0;
+    if (position < 0 || position >= count() || (mayLeaveRow && !mayLeaveRow())) return false;
+    m_rows.moveTo(position);
+    emit rowShown();
+    return true;
+}
+
+bool DataSource::moveTo(const Recordset::Bookmark &bookmark) {
+    if (hasRow() && m_rows.bookmark() == bookmark) return true;
+    if (mayLeaveRow && !mayLeaveRow()) return false;
+    m_rows.moveTo(bookmark);
+    emit rowShown();
+    return true;
+}
+
+void DataSource::add() {
+    m_rows.add();
+    emit rowShown();
+}
+
+void DataSource::save() {
+    const bool isNew = m_rows.editMode() == Recordset::Adding;
+    if (m_rows.editMode() != Recordset::NoEdit) m_rows.update();
+    if (isNew) m_rows.moveToLastModified();
+    tell();
+}
+
+void DataSource::cancel() {
+    if (m_rows.editMode() != Recordset::NoEdit) m_rows.cancel();
+    emit rowShown();
+}
+
+void DataSource::remove() {
+    m_rows.remove();
+    if (m_rows.eof() && m_rows.count() > 0) m_rows.moveLast();
+    tell();
+}
+
+void DataSource::tell() {
+    emit rowsChanged();
+    emit rowShown();
+}

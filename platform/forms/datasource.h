@@ -1,0 +1,47 @@
+#pragma once
+
+#include "platform/recordset.h"
+
+#include <functional>
+#include <QObject>
+
+/// The rows behind a grid and its fields, with the current one of them.
+class DataSource : public QObject {
+    Q_OBJECT
+public:
+    using QObject::QObject;
+
+    void open(Recordset rows);  // shows the first row
+    void close();
+    void refresh();  // reads the rows again and shows the first one
+
+    Recordset &rows() { return m_rows; }
+    bool hasRow() const { return position() >= 0; }
+    qint64 count() const { return m_rows.isOpen() ? m_rows.count() : 0; }
+    qint64 position() const { return m_rows.isOpen() ? m_rows.position() : -1; }
+
+    /// Asked before the operator leaves the current row; False stays there.
+    std::function<bool()> mayLeaveRow;
+
+    /// Each answers whether that row is now the current one.
+    bool moveFirst() { return moveTo(qint64(0)); }
+    bool moveLast() { return moveTo(count() - 1); }
+    bool moveNext() { return moveTo(std::min(position() + 1, count() - 1)); }
+    bool movePrevious() { return moveTo(std::max(position() - 1, qint64(0))); }
+    bool moveTo(qint64 position);
+    bool moveTo(const Recordset::Bookmark &bookmark);
+
+    void add();     // begins a new row
+    void save();    // stores the row's edit; a failure leaves the edit open
+    void cancel();  // drops it and shows what is stored
+    void remove();  // and shows the next row, or the last one
+
+signals:
+    void rowsChanged();  // other rows, or other values in them
+    void rowShown();     // the current row is another one or has other values
+
+private:
+    void tell();
+
+    Recordset m_rows;
+};

@@ -1,0 +1,141 @@
+#include "fields.h"
+
+#include "controls.h"
+#include "datasource.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QScopedValueRollback>
+#include <QTimer>
+
+Fields::Fields(QWidget *page) : QObject(page) {}
+
+void Fields::add(const Control &control) {
+    m_entries.push_back({control});
+    control.widget->installEventFilter(this);
+    whenEdited(control.widget, [this, widget = control.widget] {
+        m_changed = true;
+        emit edited(widget);
+    });
+}
+
+void Fields::add(QAbstractButton *button, std::function<void()> pressed, bool skipsChecks) {
+    button->setProperty("skipsChecks", skipsChecks);
+    button->installEventFilter(this);
+    connect(button, &QAbstractButton::clicked, this, [this, button, pressed] {
+        // An access key presses a button without taking the focus from the field.
+        const Entry *from = find(QApplication::focusWidget());
+        if (!from || mayGo(*from, button)) pressed();
+    });
+}
+
+Fields::Entry *Fields::find(const QObject *widget) {
+    for (Entry &entry : m_entries)
+        if (entry.widget == widget) return &entry;
+    return nullptr;
+}
+
+void Fields::bind(QWidget *control, const QString &column) {
+    if (Entry *entry = find(control)) entry->column = column;
+}
+
+void Fields::follow(DataSource &source) {
+    connect(&source, &DataSource::rowShown, this, [this, &source] { show(source.rows()); });
+    show(source.rows());
+}
+
+void Fields::show(Recordset &rows) {
+    const bool isNew = rows.isOpen() && rows.editMode() == Recordset::Adding;
+    const bool hasRow = isNew || (rows.isOpen() && rows.position() >= 0);
+    for (Entry &entry : m_entries) {
+        if (entry.column.isEmpty()) continue;
+        setControlValue(entry.widget, hasRow ? Value(rows[entry.column]) : Value());
+        entry.shown = controlValue(entry.widget);
+        entry.stored = isNew;  // a new row takes all that its fields show
+    }
+    m_changed = false;
+}
+
+void Fields::store(Recordset &rows) {
+    for (Entry &entry : m_entries) {
+        if (entry.column.isEmpty()) continue;
+        const Value value = controlValue(entry.widget);
+        if (value == entry.shown && !entry.stored) continue;
+        rows[entry.column] = value.isEmpty() && !entry.keepsEmpty ? Value() : value;
+        entry.stored = true;
+    }
+}
+
+/// Whether the operator may go from one control to another one of its window.
+bool Fields::mayGo(const Control &from, const QWidget *to) {
+    if (!from.mayLeave || m_checking || !from.widget->isVisible()) return true;
+    if (!to || to == from.widget || to->window() != from.widget->window()) return true;
+    if (to->property("skipsChecks").toBool()) return true;
+    const QScopedValueRollback checking(m_checking, true);
+    return from.mayLeave();
+}
+
+/// The focus has just left the control: takes it back when the control's check says so.
+bool Fields::holdFocus(const Control &control, bool clicked) {
+    QWidget *next = QApplication::focusWidget();
+    if (mayGo(control, next)) return false;
+    if (clicked) {  // the click must not press what it was aimed at
+        m_refused = next;
+        next->installEventFilter(this);
+        QTimer::singleShot(0, this, [this] { m_refused = nullptr; });
+    }
+    control.widget->setFocus();
+    return true;
+}
+
+bool Fields::eventFilter(QObject *watched, QEvent *event) {
+    auto *widget = static_cast<QWidget *>(watched);
+    switch (event->type()) {
+        case QEvent::MouseButtonPress:
+            if (watched != m_refused) return false;
+            m_refused = nullptr;
+            return true;
+        case QEvent::Wheel:  // scrolls the page, not the value of a field it passes
+            if (widget->hasFocus() || qobject_cast<QPlainTextEdit *>(widget)) return false;
+            event->ignore();
+            return true;
+        case QEvent::KeyPress: {
+            const int key = static_cast<QKeyEvent *>(event)->key();
+            if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
+            if (auto *button = qobject_cast<QPushButton *>(widget)) {
+                button->click();
+                return true;
+            }
+            if (!m_enterMovesOn || !find(widget) || qobject_cast<QPlainTextEdit *>(widget)) return false;
+            QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+            QApplication::sendEvent(widget, &tab);
+            return true;
+        }
+        case QEvent::FocusOut: {
+            const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+            if (reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason) return false;
+            const Entry *entry = find(widget);
+            return entry && holdFocus(*entry, reason == Qt::MouseFocusReason);
+        }
+        case QEvent::EnabledChange:
+            if (const Entry *entry = find(widget); entry && entry->label)
+                entry->label->setEnabled(!widget->testAttribute(Qt::WA_ForceDisabled));
+            return false;
+        case QEvent::ShowToParent:
+        case QEvent::HideToParent:
+            if (const Entry *entry = find(widget); entry && entry->label)
+                entry->label->setVisible(event->type() == QEvent::ShowToParent);
+            return false;
+        default:
+            return false;
+    }
+}
+
+QLabel *labelOf(const QWidget *control) {
+    for (QLabel *label : control->window()->findChildren<QLabel *>())
+        if (label->buddy() == control) return label;
+    return nullptr;
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "platform/recordset.h"
+
+#include <functional>
+#include <QObject>
+#include <QPointer>
+#include <vector>
+
+class DataSource;
+class QAbstractButton;
+class QLabel;
+class QWidget;
+
+/// The controls that a layout has put on one page. It gives them the manners that all forms share
+/// (Enter moves on, a check can hold the operator in a field, a label follows its control), knows
+/// whether the operator has changed any of them, and carries values between them and a row.
+class Fields : public QObject {
+    Q_OBJECT
+public:
+    explicit Fields(QWidget *page);
+
+    bool changed() const { return m_changed; }
+    void setChanged(bool changed) { m_changed = changed; }
+
+    void show(Recordset &rows);       // the current row, or empty fields without one; clears changed()
+    void store(Recordset &rows);      // puts what differs from the row shown into the row's edit
+    void follow(DataSource &source);  // shows each row that becomes the current one
+    void bind(QWidget *control, const QString &column);  // to another field of the row; empty: to none
+
+    void setEnterMovesOn(bool movesOn) { m_enterMovesOn = movesOn; }  // else it presses the default button
+
+    struct Control {
+        QWidget *widget = nullptr;
+        QLabel *label = nullptr;
+        QString column = {};
+        bool keepsEmpty = false;  // an empty text is stored as such, not as Null
+        std::function<bool()> mayLeave = {};
+    };
+    void add(const Control &control);
+    void add(QAbstractButton *button, std::function<void()> pressed, bool skipsChecks);
+
+signals:
+    void edited(QWidget *control);  // by the operator
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    struct Entry : Control {
+        Value shown = {};
+        bool stored = false;
+    };
+    Entry *find(const QObject *widget);
+    bool mayGo(const Control &from, const QWidget *to);
+    bool holdFocus(const Control &control, bool clicked);
+
+    std::vector<Entry> m_entries;
+    QPointer<QWidget> m_refused;  // was clicked while a check held the operator elsewhere
+    bool m_changed = false;
+    bool m_checking = false;
+    bool m_enterMovesOn = true;
+};
+
+QLabel *labelOf(const QWidget *control);

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "layout.h"
+#include "messages.h"
+#include "platform/settings.h"
+#include "steps.h"
+#include "waits.h"
+
+#include <QCloseEvent>
+#include <QDialog>
+
+/// Who wants a window to close.
+enum class Closing { ByOperator, ByProgram, BySessionEnd };
+Closing whoCloses(const QCloseEvent &event);
+
+/// A dialog or a window with fields. A whole small one:
+///
+///     class PhoneForm : public Form {
+///     public:
+///         PhoneForm(Recordset &site, QWidget *parent) : Form("frmPhone", text(3600), parent), m_site(site) {
+///             setContent(column({
+///                 group("fraSite", text(3620), {
+///                     textField("txtName", text(5503), 100).bind("Name"),
+///                     textField("txtPhone", text(5513), 30).keys(Keys::Phone).bind("Phone1"),
+///                     dropDown("cboSystem", text(5502), {{"R410", "5"}, {"R7300", "6"}}).bind("System"),
+///                     checkBox("chkUpdate", text(5510)).bind("UpdateCrdAftrPoll"),
+///                 }),
+///                 buttons({okButton("cmdOK", text(501), [this] { save(); }),
+///                          cancelButton("cmdCancel", text(502))}),
+///             }));
+///             rememberPlace(this, consoleSettings, "frmPhone", {2400, 1500});
+///             fields().show(m_site);
+///         }
+///
+///     private:
+///         void save() {
+///             showErrors("frmPhone/save", [this] { fields().store(m_site); m_site.update(); accept(); });
+///         }
+///         Recordset &m_site;
+///     };
+class Form : public QDialog {
+    Q_OBJECT
+public:
+    Form(const QString &name, const QString &title, QWidget *parent = nullptr);
+
+    Fields &fields() { return *m_fields; }
+
+    void done(int result) override;
+
+protected:
+    void setContent(const LayoutItem &content);
+
+    /// Asked before the form closes; False keeps it open.
+    virtual bool mayClose(Closing) { return true; }
+
+    void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    Fields *m_fields = nullptr;
+    Closing m_closing = Closing::ByProgram;
+};
+
+/// Puts a window where it stood last, within the screens, and remembers its place whenever it is
+/// hidden or closed, unless it is minimised then. The settings hold the name with "Left" and "Top" in
+/// twips (1/1440 inch), and with "Width" and "Height" where a size is given.
+void rememberPlace(QWidget *window, const Settings &settings, const QString &name, QPoint place,
+                   QSize size = {});

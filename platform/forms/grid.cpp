@@ -1,0 +1,192 @@
+#include "grid.h"
+
+#include "controls.h"
+#include "datasource.h"
+
+#include <QAbstractTableModel>
+#include <QApplication>
+#include <QHeaderView>
+#include <QLocale>
+#include <QMouseEvent>
+
+class Grid::Model : public QAbstractTableModel {
+public:
+    Model(DataSource &source, std::vector<GridColumn> columns, QObject *parent)
+        : QAbstractTableModel(parent),
+          m_source(source),
+          m_showsAll(columns.empty()),
+          m_columns(std::move(columns)) {}
+
+    const std::vector<GridColumn> &columns() const { return m_columns; }
+
+    /// Takes over how many rows there are now; True: also which columns.
+    bool update() {
+        const int rows = int(m_source.count());
+        const bool newColumns = findFields();
+        if (newColumns) {
+            beginResetModel();
+            m_rows = rows;
+            endResetModel();
+        } else if (rows > m_rows) {
+            beginInsertRows({}, m_rows, rows - 1);
+            m_rows = rows;
+            endInsertRows();
+        } else if (rows < m_rows) {
+            beginRemoveRows({}, rows, m_rows - 1);
+            m_rows = rows;
+            endRemoveRows();
+        }
+        if (rows > 0) emit dataChanged(index(0, 0), index(rows - 1, columnCount() - 1));
+        return newColumns;
+    }
+
+    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : m_rows; }
+    int columnCount(const QModelIndex &parent = {}) const override {
+        return parent.isValid() ? 0 : int(m_columns.size());
+    }
+
+    QVariant data(const QModelIndex &index, int role) const override {
+        if (role != Qt::DisplayRole && role != Qt::TextAlignmentRole) return {};
+        const Value value = valueAt(index);
+        if (role == Qt::TextAlignmentRole) {
+            const int type = value.variant().typeId();
+            const bool isNumber = type == QMetaType::LongLong || type == QMetaType::Double;
+            return int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+        }
+        const auto &format = m_columns[index.column()].format;
+        return format ? format(value) : shownText(value);
+    }
+
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
+        if (orientation != Qt::Horizontal) return {};
+        if (role == Qt::DisplayRole) return m_columns[section].title;
+        if (role == Qt::TextAlignmentRole) return int(Qt::AlignLeft | Qt::AlignVCenter);
+        return {};
+    }
+
+private:
+    Value valueAt(const QModelIndex &index) const {
+        const int field = m_fields[index.column()];
+        try {
+            return field < 0 ? Value() : m_source.rows().valueAt(index.row(), field);
+        } catch (const Error &) {
+            return {};  // somebody has deleted the row since
+        }
+    }
+
+    /// Finds the columns' fields in the rows; True when a grid of all fields got others.
+    bool findFields() {
+        const Recordset &rows = m_source.rows();
+        bool newColumns = false;
+        if (m_showsAll && rows.isOpen()) {
+            std::vector<GridColumn> all;
+            for (int i = 0; i < rows.fieldCount(); ++i) all.push_back({rows.fieldName(i), rows.fieldName(i)});
+            newColumns = !std::equal(all.begin(), all.end(), m_columns.begin(), m_columns.end(),
+                                     [](const auto &a, const auto &b) { return a.field == b.field; });
+            if (newColumns) m_columns = std::move(all);
+        }
+        m_fields.clear();
+        for (const GridColumn &column : m_columns)
+            m_fields.push_back(rows.isOpen() ? rows.fieldIndex(column.field) : -1);
+        return newColumns;
+    }
+
+    DataSource &m_source;
+    const bool m_showsAll;
+    std::vector<GridColumn> m_columns;
+    std::vector<int> m_fields;
+    int m_rows = 0;
+};
+
+Grid::Grid(const QString &name, DataSource &source, std::vector<GridColumn> columns, QWidget *parent)
+    : QTableView(parent), m_source(source), m_model(new Model(source, std::move(columns), this)) {
+    setObjectName(name);
+    setModel(m_model);
+    setSelectionBehavior(SelectRows);
+    setSelectionMode(SingleSelection);
+    setEditTriggers(NoEditTriggers);
+    setAlternatingRowColors(true);
+    setWordWrap(false);
+    setTabKeyNavigation(false);
+    setContextMenuPolicy(Qt::CustomContextMenu);
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
+    horizontalHeader()->setSectionsClickable(false);
+    horizontalHeader()->setHighlightSections(false);
+    horizontalHeader()->setStretchLastSection(true);
+    horizontalHeader()->viewport()->installEventFilter(this);
+
+    connect(&source, &DataSource::rowsChanged, this, &Grid::showRows);
+    connect(&source, &DataSource::rowShown, this, &Grid::showCurrentRow);
+    m_model->update();
+    sizeColumns();
+    showCurrentRow();
+}
+
+const std::vector<GridColumn> &Grid::columns() const {
+    return m_model->columns();
+}
+
+void Grid::showRows() {
+    if (m_model->update()) sizeColumns();
+}
+
+void Grid::sizeColumns() {
+    for (int i = 0; i < int(columns().size()); ++i) {
+        const int characters = columns()[i].width;
+        const int title = horizontalHeader()->sectionSizeHint(i);
+        setColumnWidth(i, std::max(title, fontMetrics().horizontalAdvance('0') * characters + 10));
+    }
+}
+
+void Grid::showCurrentRow() {
+    const int row = int(m_source.position());
+    const QModelIndex index = m_model->index(row, std::max(0, currentIndex().column()));
+    if (currentIndex().row() != row || !selectionModel()->isSelected(index)) setCurrentIndex(index);
+    scrollTo(index);
+}
+
+void Grid::mousePressEvent(QMouseEvent *event) {
+    const QModelIndex index = indexAt(event->pos());
+    if (index.isValid() && !m_source.moveTo(qint64(index.row()))) return;
+    QTableView::mousePressEvent(event);
+}
+
+QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
+    const QModelIndex index = QTableView::moveCursor(action, modifiers);
+    return !index.isValid() || m_source.moveTo(qint64(index.row())) ? index : currentIndex();
+}
+
+bool Grid::eventFilter(QObject *watched, QEvent *event) {
+    if (watched == horizontalHeader()->viewport() && event->type() == QEvent::MouseButtonPress)
+        m_headerPress = static_cast<QMouseEvent *>(event)->pos();
+    if (watched == horizontalHeader()->viewport() && event->type() == QEvent::MouseButtonRelease) {
+        const auto *mouse = static_cast<QMouseEvent *>(event);
+        const bool isClick =
+            (mouse->pos() - m_headerPress).manhattanLength() < QApplication::startDragDistance();
+        const int column = horizontalHeader()->logicalIndexAt(mouse->pos());
+        if (isClick && column >= 0) emit headerClicked(columns()[column].field, mouse->button());
+    }
+    return QTableView::eventFilter(watched, event);
+}
+
+QString shownText(const Value &value) {
+    const QVariant &variant = value.variant();
+    switch (variant.typeId()) {
+        case QMetaType::Bool:
+            return value.toBool() ? QStringLiteral("Yes") : QStringLiteral("No");
+        case QMetaType::QDate:
+            return QLocale().toString(variant.toDate(), dateFormat());
+        case QMetaType::QTime:
+            return QLocale().toString(variant.toTime(), timeFormat());
+        case QMetaType::QDateTime: {
+            const QDateTime moment = variant.toDateTime();
+            const QString date = QLocale().toString(moment.date(), dateFormat());
+            if (moment.time() == QTime(0, 0)) return date;
+            return date + ' ' + QLocale().toString(moment.time(), timeFormat());
+        }
+        default:
+            return value.toString();
+    }
+}

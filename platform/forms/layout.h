@@ -1,0 +1,86 @@
+#pragma once
+
+#include "controls.h"
+#include "fields.h"
+
+class LayoutItem;
+using LayoutItems = std::vector<LayoutItem>;
+
+struct ListEntry {  // of a list
+    QString text;
+    QVariant data = {};
+};
+
+/// What stands on a page, written down as it stands there:
+///
+///     Fields *fields = layOut(this, column({
+///         textField("txtName", text(5503), 100).bind("Name"),
+///         row({textField("txtCity", text(5508), 50).bind("City"), textField("txtState", text(5509), 20)}),
+///         buttons({okButton("cmdOK", text(501), [this] { save(); }), cancelButton("cmdCancel", text(502))}),
+///     }));
+///
+/// Every control has its name as its object name, and a label whose access key leads to it.
+Fields *layOut(QWidget *page, const LayoutItem &content);
+
+LayoutItem textField(const QString &name, const QString &label, int limit = 0);
+LayoutItem passwordField(const QString &name, const QString &label, int limit = 0);
+LayoutItem notesField(const QString &name, const QString &label);
+LayoutItem numberField(const QString &name, const QString &label, int lowest, int highest);
+LayoutItem dateField(const QString &name, const QString &label, DateField::Kind kind = DateField::Date);
+LayoutItem dropDown(const QString &name, const QString &label, const std::vector<ListEntry> &entries = {});
+LayoutItem comboBox(const QString &name, const QString &label, int limit = 0,
+                    const std::vector<ListEntry> &entries = {});
+LayoutItem checkBox(const QString &name, const QString &text);
+LayoutItem radioButton(const QString &name, const QString &text);  // one of those in the same group
+LayoutItem plainText(const QString &name, const QString &text);
+
+LayoutItem button(const QString &name, const QString &text, std::function<void()> pressed);
+LayoutItem okButton(const QString &name, const QString &text, std::function<void()> pressed);  // also Enter
+LayoutItem cancelButton(const QString &name, const QString &text,
+                        std::function<void()> pressed = {});  // also Esc
+
+LayoutItem column(const LayoutItems &items);  // one below the other, with their labels in line
+LayoutItem row(const LayoutItems &items);
+LayoutItem buttons(const LayoutItems &items);  // along the right edge
+LayoutItem group(const QString &name, const QString &title, const LayoutItems &items);  // a column in a frame
+LayoutItem tabs(const QString &name, const std::vector<std::pair<QString, LayoutItem>> &pages);
+
+class LayoutItem {
+public:
+    LayoutItem(QWidget *widget);  // any other control
+
+    template <class T>
+    LayoutItem &to(T *&pointer);  // keeps the control in a member
+    LayoutItem &labelled(const QString &text);
+    LayoutItem &width(int characters);
+    LayoutItem &tip(const QString &text);
+    LayoutItem &disabled();
+    LayoutItem &hidden();
+
+    LayoutItem &bind(const QString &column);            // shows this field of a row and stores it
+    LayoutItem &keepEmpty();                            // stores an empty text as such, not as Null
+    LayoutItem &check(std::function<bool()> mayLeave);  // False holds the operator in the control
+
+    LayoutItem &keys(const QString &characterClass);  // takes only these characters when they are typed
+    LayoutItem &upperCase();
+    LayoutItem &readOnly();
+    LayoutItem &optional();     // a date that can be Null
+    LayoutItem &skipsChecks();  // a button that works whatever a field's check says
+
+    // What layOut() works with.
+    enum Kind { Control, Button, Column, Row, Buttons };
+    LayoutItem(Kind kind, const LayoutItems &items, QWidget *frame = nullptr);
+    Kind kind = Control;
+    Fields::Control control;
+    LayoutItems items;  // inside of it
+    QString title;      // as a page of tabs
+    std::function<void()> pressed;
+    bool free = false;  // of checks
+};
+
+template <class T>
+LayoutItem &LayoutItem::to(T *&pointer) {
+    pointer = qobject_cast<T *>(control.widget);
+    Q_ASSERT(pointer);
+    return *this;
+}

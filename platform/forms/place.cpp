@@ -1,0 +1,55 @@
+#include "form.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+namespace {
+constexpr int TwipsPerPixel = 15;
+constexpr QSize FrameSize(10, 40);  // what the window system may add around a window
+
+/// The nearest place at which a window of that size is wholly to be seen.
+QPoint onScreen(QPoint place, QSize size) {
+    const QScreen *screen = QGuiApplication::screenAt(place + QPoint(size.width(), size.height()) / 2);
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    return {std::max(room.left(), std::min(place.x(), room.right() - size.width())),
+            std::max(room.top(), std::min(place.y(), room.bottom() - size.height()))};
+}
+
+class Place : public QObject {
+public:
+    Place(QWidget *window, const Settings &settings, const QString &name, bool withSize)
+        : QObject(window), m_window(window), m_settings(settings), m_name(name), m_withSize(withSize) {
+        window->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::Hide && !event->spontaneous() && !m_window->isMinimized())
+            ignoreErrors([this] { save(); });  // a place is not worth a message
+        return false;
+    }
+
+private:
+    void save() {
+        m_settings.set(m_name + "Left", m_window->x() * TwipsPerPixel);
+        m_settings.set(m_name + "Top", m_window->y() * TwipsPerPixel);
+        if (!m_withSize || m_window->isMaximized()) return;
+        m_settings.set(m_name + "Width", m_window->width() * TwipsPerPixel);
+        m_settings.set(m_name + "Height", m_window->height() * TwipsPerPixel);
+    }
+
+    QWidget *m_window;
+    Settings m_settings;
+    QString m_name;
+    bool m_withSize;
+};
+}  // namespace
+
+void rememberPlace(QWidget *window, const Settings &settings, const QString &name, QPoint place, QSize size) {
+    const auto pixels = [&](const char *part, int fallback) {
+        return settings.number(name + part, fallback) / TwipsPerPixel;
+    };
+    if (size.isValid()) window->resize(pixels("Width", size.width()), pixels("Height", size.height()));
+    const QSize shown = window->testAttribute(Qt::WA_Resized) ? window->size() : window->sizeHint();
+    window->move(onScreen({pixels("Left", place.x()), pixels("Top", place.y())}, shown + FrameSize));
+    new Place(window, settings, name, size.isValid());
+}

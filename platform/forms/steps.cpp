@@ -1,0 +1,34 @@
+#include "steps.h"
+
+#include "messages.h"
+
+namespace {
+ErrorHandler showError = [](const Error &error, const QString &) {
+    showMessage(nullptr, error.text(), QMessageBox::Warning);
+};
+ErrorHandler logError = [](const Error &error, const QString &source) {
+    qWarning("%s: error %d, %s", qPrintable(source), error.number(), error.what());
+};
+
+void report(OnError handling, const QString &source, const Error &error) {
+    if (handling == OnError::ShowAndLog) showError(error, source);
+    if (handling != OnError::Ignore) logError(error, source);
+}
+}  // namespace
+
+void setErrorHandlers(ErrorHandler show, ErrorHandler log) {
+    showError = std::move(show);
+    logError = std::move(log);
+}
+
+bool runStep(OnError handling, const QString &source, const std::function<void()> &step) {
+    try {
+        step();
+        return true;
+    } catch (const Error &error) {
+        report(handling, source, error);
+    } catch (const std::exception &error) {
+        report(handling, source, Error(0, QString::fromUtf8(error.what())));
+    }
+    return false;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <functional>
+
+/// Shows the busy pointer for the length of a scope. Message boxes show the normal one meanwhile.
+class BusyPointer {
+public:
+    BusyPointer();
+    ~BusyPointer();
+    BusyPointer(const BusyPointer &) = delete;
+    BusyPointer &operator=(const BusyPointer &) = delete;
+};
+
+/// Short waits that keep windows, timers and sockets alive.
+void waitFor(int milliseconds);
+bool waitUntil(const std::function<bool()> &condition, int milliseconds);  // False: the time ran out

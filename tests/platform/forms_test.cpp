@@ -1,0 +1,294 @@
+#include "platform/forms/form.h"
+#include "platform/forms/texts.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QScreen>
+#include <QTest>
+#include <QTimer>
+
+namespace {
+/// A form that any test can fill, with the operator in front of it.
+class TestForm : public Form {
+public:
+    explicit TestForm(const LayoutItem &content) : Form("frmTest", "Test") {
+        setContent(content);
+        show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(this));
+    }
+    ~TestForm() override { closable = true; }
+
+    template <class T = QWidget>
+    T *control(const char *name) {
+        return findChild<T *>(name);
+    }
+    void type(const char *name, const QString &keys) {
+        control(name)->setFocus();
+        QTest::keyClicks(control(name), keys);
+    }
+    QString focused() const { return focusWidget() ? focusWidget()->objectName() : QString(); }
+
+    bool closable = true;
+    std::optional<Closing> asked;
+
+protected:
+    bool mayClose(Closing closing) override {
+        asked = closing;
+        return closable;
+    }
+};
+}  // namespace
+
+TEST(Texts, AreFoundByNumber) {
+    const Texts text("sample");
+    EXPECT_EQ(text(504), "&New");
+    EXPECT_EQ(text(9052), "tab window has been changed.\n\nWould you like to save it ?");
+    EXPECT_EQ(text(5450), "   &General   ");
+    EXPECT_FALSE(text.has(505));
+    EXPECT_EQ(withoutAccessKey("Sa&ve && close"), "Save & close");
+}
+
+TEST(TextField, RestrictsWhatTheOperatorEnters) {
+    struct Case {
+        const char *keys;
+        bool upperCase;
+        QString entered, taken;
+    };
+    const Case cases[] = {
+        {Keys::Digits, false, "a1-2.", "12"},
+        {Keys::Phone, false, "(555) 01-2x", "(555) 01-2"},
+        {Keys::AlphaNum, false, "A#b,-./@ 9", "Ab,-./@ 9"},
+        {Keys::FileName, false, "a/b\\c:d*e", "abcde"},
+        {"[^/]", true, "a/b", "AB"},
+        {"[*0-9]", false, "0123456789012345", "012345678901"},  // at most 12
+    };
+    for (const Case &c : cases) {
+        TestForm form(textField("txt", "Text:", 12).keys(c.keys));
+        auto *field = form.control<TextField>("txt");
+        field->setUpperCase(c.upperCase);
+        form.type("txt", c.entered);
+        EXPECT_EQ(field->text(), c.taken) << c.keys;
+
+        QApplication::clipboard()->setText(c.entered);
+        field->selectAll();
+        QTest::keySequence(field, QKeySequence::Paste);
+        EXPECT_EQ(field->text(), c.taken) << c.keys << " pasted";
+    }
+}
+
+TEST(TextField, ShowsWhateverTheProgramSets) {
+    TestForm form(textField("txt", "Text:", 4).keys(Keys::Digits));
+    auto *field = form.control<QLineEdit>("txt");
+    field->setText("M1000");
+    EXPECT_EQ(field->text(), "M1000");
+    field->end(false);
+    QTest::keyClicks(field, "2");
+    EXPECT_EQ(field->text(), "M1000");
+    QTest::keyClick(field, Qt::Key_Backspace);
+    QTest::keyClick(field, Qt::Key_Backspace);
+    QTest::keyClicks(field, "25");
+    EXPECT_EQ(field->text(), "M102");
+}
+
+TEST(Form, EnterMovesOnThroughTheFieldsAsWritten) {
+    TestForm form(column({
+        row({textField("one", "1:"),
+             group("frame", "Frame", {dropDown("two", "2:", {{"a"}, {"b"}}), checkBox("three", "3")})}),
+        dateField("four", "4:"),
+        notesField("five", "5:"),
+        buttons({okButton("ok", "&OK", [] {}), cancelButton("cancel", "&Cancel")}),
+    }));
+    form.control("one")->setFocus();
+    for (const char *name : {"one", "two", "three", "four", "five"}) {
+        EXPECT_EQ(form.focused(), name);
+        QTest::keyClick(form.focusWidget(), Qt::Key_Return);
+    }
+    EXPECT_EQ(form.focused(), "five");  // a new line
+    EXPECT_EQ(form.control<QPlainTextEdit>("five")->toPlainText(), "\n");
+
+    form.control<QLineEdit>("one")->setText("all of it");
+    form.control("one")->setFocus();
+    EXPECT_EQ(form.control<QLineEdit>("one")->selectedText(), "all of it");
+    form.control("five")->setFocus();
+    QTest::mouseClick(form.control("one"), Qt::LeftButton);
+    EXPECT_EQ(form.control<QLineEdit>("one")->selectedText(), "all of it");
+}
+
+TEST(Form, OnlyTheOperatorsChangesCount) {
+    TestForm form(column({
+        textField("text", "Text:"),
+        notesField("notes", "Notes:"),
+        dropDown("list", "List:", {{"One", 1}, {"Two", 2}, {"Three", 3}}),
+        comboBox("combo", "Combo:", 2, {{"10"}, {"20"}}),
+        numberField("number", "Number:", 0, 9),
+        dateField("date", "Date:"),
+        dateField("expiry", "Expiry:").optional(),
+        checkBox("check", "Check"),
+    }));
+    QStringList edited;
+    QObject::connect(&form.fields(), &Fields::edited,
+                     [&](QWidget *control) { edited << control->objectName(); });
+
+    const std::pair<const char *, Value> values[] = {
+        {"text", "abc"}, {"notes", "a\nb"},
+        {"list", 2},     {"combo", "15"},
+        {"number", 7},   {"date", QDate(2026, 2, 28)},
+        {"expiry", {}},  {"expiry", QDate(2027, 1, 31)},
+        {"check", true},
+    };
+    for (const auto &[name, value] : values) {
+        setControlValue(form.control(name), value);
+        EXPECT_EQ(controlValue(form.control(name)), value) << name;
+    }
+    form.control<DateField>("date")->setDate(QDate(2026, 3, 1));
+    form.control<NumberField>("number")->setValue(8);
+    form.control<QPlainTextEdit>("notes")->setPlainText("other");
+    EXPECT_EQ(edited, QStringList());
+    EXPECT_FALSE(form.fields().changed());
+
+    form.type("text", "x");
+    form.type("notes", "x");
+    QTest::keyClick(form.control("list"), Qt::Key_Down);
+    QTest::keyClick(form.control("list"), Qt::Key_Down);  // stands on the last entry already
+    form.type("combo", "5");
+    QTest::keyClick(form.control("number"), Qt::Key_Up);
+    QTest::keyClick(form.control("date"), Qt::Key_Up);
+    QTest::keyClick(form.control("expiry"), Qt::Key_Space);
+    QTest::mouseClick(form.control("check"), Qt::LeftButton, {}, {8, form.control("check")->height() / 2});
+    EXPECT_EQ(edited, QStringList({"text", "notes", "list", "combo", "number", "date", "expiry", "check"}));
+    EXPECT_TRUE(form.fields().changed());
+    EXPECT_TRUE(controlValue(form.control("expiry")).isNull());
+}
+
+TEST(Form, ACheckHoldsTheOperatorButNeverCancel) {
+    int pressed = 0, cancelled = 0, asked = 0;
+    TestForm form(column({
+        textField("name", "&Name:").check([&] {
+            ++asked;
+            return !form.control<QLineEdit>("name")->text().isEmpty();
+        }),
+        textField("other", "Other:"),
+        buttons({okButton("ok", "&OK", [&] { ++pressed; }),
+                 cancelButton("cancel", "&Cancel", [&] { ++cancelled; })}),
+    }));
+    form.control("name")->setFocus();
+    QTest::keyClick(form.control("name"), Qt::Key_Tab);
+    EXPECT_EQ(form.focused(), "name");
+    QTest::mouseClick(form.control("other"), Qt::LeftButton);
+    EXPECT_EQ(form.focused(), "name");
+    QTest::mouseClick(form.control("ok"), Qt::LeftButton);
+    EXPECT_EQ(form.focused(), "name");
+    form.control<QPushButton>("ok")->click();  // as its access key does
+    EXPECT_EQ(pressed, 0);
+    EXPECT_EQ(asked, 4);
+
+    QTest::keyClick(form.control("name"), Qt::Key_Escape);
+    QTest::mouseClick(form.control("cancel"), Qt::LeftButton);
+    EXPECT_EQ(cancelled, 2);
+    EXPECT_EQ(asked, 4);
+
+    form.type("name", "x");
+    QTest::mouseClick(form.control("ok"), Qt::LeftButton);
+    EXPECT_EQ(pressed, 1);
+}
+
+TEST(Form, ALabelFollowsItsControl) {
+    TestForm form(column({textField("one", "&One:"), textField("two", "Two:").hidden()}));
+    QLabel *label = labelOf(form.control("one"));
+    ASSERT_TRUE(label);
+    form.control("one")->setEnabled(false);
+    EXPECT_FALSE(label->isEnabled());
+    form.control("one")->hide();
+    EXPECT_FALSE(label->isVisible());
+    form.control("one")->setEnabled(true);
+    form.control("one")->show();
+    EXPECT_TRUE(label->isVisible() && label->isEnabled());
+    EXPECT_FALSE(labelOf(form.control("two"))->isVisible());
+}
+
+TEST(Form, CanRefuseToClose) {
+    TestForm form(column({textField("one", "One:"), buttons({cancelButton("cancel", "&Cancel")})}));
+    form.closable = false;
+    QTest::mouseClick(form.control("cancel"), Qt::LeftButton);
+    EXPECT_TRUE(form.isVisible());
+    EXPECT_EQ(form.asked, Closing::ByProgram);
+
+    QCloseEvent closeBox;
+    QSpontaneKeyEvent::setSpontaneous(&closeBox);
+    QApplication::sendEvent(&form, &closeBox);
+    EXPECT_TRUE(form.isVisible());
+    EXPECT_FALSE(closeBox.isAccepted());
+
+    form.closable = true;
+    form.accept();
+    EXPECT_FALSE(form.isVisible());
+    EXPECT_EQ(form.result(), QDialog::Accepted);
+}
+
+TEST(Form, StandsWhereItStoodLast) {
+    const Settings settings("Software\\Test\\Forms");
+    const auto show = [&](QWidget &window) {
+        rememberPlace(&window, settings, "frm", {1500, 3000}, {6000, 4500});
+        window.show();
+    };
+    {
+        QWidget first(nullptr, Qt::FramelessWindowHint);
+        show(first);
+        EXPECT_EQ(QRect(first.pos(), first.size()), QRect(100, 200, 400, 300));
+        first.move(50, 60);
+        first.resize(500, 350);
+        first.close();
+        EXPECT_EQ(settings.number("frmLeft"), 750);
+    }
+    {
+        QWidget second(nullptr, Qt::FramelessWindowHint);
+        show(second);
+        EXPECT_EQ(QRect(second.pos(), second.size()), QRect(50, 60, 500, 350));
+        second.move(70, 80);
+        second.showMinimized();
+        second.close();
+        EXPECT_EQ(settings.number("frmLeft"), 750);
+    }
+    Settings(settings).set("frmLeft", 1500000);
+    QWidget third(nullptr, Qt::FramelessWindowHint);
+    show(third);
+    EXPECT_TRUE(QGuiApplication::primaryScreen()->availableGeometry().contains(third.frameGeometry()));
+}
+
+TEST(Messages, AreAnsweredByATest) {
+    QApplication::setApplicationName("Halcyon");
+    QStringList shown;
+    const MessageAnswers answers([&](const ShownMessage &message) {
+        shown << message.title + ": " + message.text;
+        return message.buttons & QMessageBox::No ? QMessageBox::No : QMessageBox::Ok;
+    });
+    EXPECT_EQ(ask(nullptr, "Save?"), QMessageBox::No);
+    showMessage(nullptr, "Saved.", QMessageBox::Information, "Editor");
+    EXPECT_EQ(shown, QStringList({"Halcyon: Save?", "Editor: Saved."}));
+}
+
+TEST(Steps, GoOnAfterAFailureAndReportIt) {
+    QStringList told;
+    setErrorHandlers([&](const Error &error, const QString &) { told << "show " + error.text(); },
+                     [&](const Error &error, const QString &source) { told << source + " " + error.text(); });
+    const auto fail = [] { throw Error(ErrorNumber::DuplicateKey, "in use"); };
+    EXPECT_FALSE(showErrors("frm/save", fail, [&] { told << "next"; }));
+    EXPECT_FALSE(logErrors("frm/load", [] { throw std::runtime_error("odd"); }));
+    EXPECT_FALSE(ignoreErrors(fail));
+    EXPECT_TRUE(logErrors("frm/load", [] {}));
+    EXPECT_EQ(told, QStringList({"show in use", "frm/save in use", "next", "frm/load odd"}));
+}
+
+TEST(Waits, KeepTimersAlive) {
+    bool done = false;
+    QTimer::singleShot(5, [&] { done = true; });
+    EXPECT_TRUE(waitUntil([&] { return done; }, 5000));
+    EXPECT_FALSE(waitUntil([] { return false; }, 5));
+    waitFor(0);
+}
