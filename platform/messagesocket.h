@@ -1,38 +1,48 @@
 #pragma once
 
-#include <QObject>
-#include <QString>
 #include <memory>
 #include <optional>
+#include <QObject>
+#include <QString>
 
 /// A message between the programs of one user: text of ";"-separated fields, the first a code.
 struct Message {
     QString sender;  // the name of the socket it came from
-    QString text;
+    QString text;    // any characters, NUL too
     int flags = 0;
 };
 
 /// A named socket. An immediate message raises received() when it comes; a queued one raises
 /// notified() and waits until next() takes it. Both come in the order in which they were sent.
+/// Programs that share their settings file reach each other; programs of other users never do.
 class MessageSocket : public QObject {
     Q_OBJECT
 public:
     enum Flag { Queued = 1 };  // the other bits travel with the message and mean nothing here
-    enum ErrorNumber { NoError = 0, SystemError = 20000, NameInUse = 20504, NoSuchSocket = 20505, TimedOut = 20506, TooLong = 20507 };
+    enum ErrorNumber {
+        NoError = 0,
+        SystemError = 20000,
+        NameInUse = 20504,
+        NoSuchSocket = 20505,
+        TimedOut = 20506,
+        TooLong = 20507
+    };
+    static constexpr qsizetype GreatestLength = 256 * 1024;  // characters of one message
 
     explicit MessageSocket(QObject *parent = nullptr);
     ~MessageSocket() override;
 
     bool open(const QString &name);  // NameInUse while another socket of this user has the name
-    void close();
-    QString name() const;
+    void close();                    // messages not taken yet are gone
+    QString name() const;            // empty while it isn't open
 
-    int timeout() const;  // milliseconds
+    int timeout() const;  // milliseconds that open() and send() may take; 20000 at first
     void setTimeout(int milliseconds);
 
-    /// Hands the message over to the named socket; also to this one. False: see lastError().
+    /// Hands the message over to the named socket; also to this one. False: it won't arrive, see
+    /// lastError(). Never runs an event handler, so it can be called from one.
     bool send(const QString &destination, const QString &text, int flags = 0);
-    int lastError() const;
+    int lastError() const;  // of the last open() or send()
     QString lastErrorText() const;
 
     int waiting() const;  // queued messages not taken yet
@@ -41,7 +51,7 @@ public:
 signals:
     void received(const Message &message);
     void notified();
-    void failed(int number, const QString &text);
+    void failed(int number, const QString &text);  // open() failed
 
 private:
     struct State;

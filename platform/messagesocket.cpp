@@ -1,0 +1,370 @@
+#include "messagesocket.h"
+
+#include "settings.h"
+
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <deque>
+#include <map>
+#include <QCryptographicHash>
+#include <QDeadlineTimer>
+#include <QLocalServer>
+#include <QLocalSocket>
+#include <QLockFile>
+#include <QStandardPaths>
+#include <QThread>
+#include <QTimer>
+#include <QUrl>
+
+// A connection carries frames one way, from the socket that made it to the one that took it. A frame
+// is a header, the text in UTF-16 and an end mark of one byte. The first frame names the sender. The
+// end mark follows when all else has gone out: 1, or 0 to take back a message that timed out halfway.
+
+namespace {
+struct Header {
+    quint32 length;  // characters
+    quint32 flags;
+};
+constexpr quint32 greeting = 0x48464D53;  // the flags of the first frame
+
+// What one peer, and all of them, can make a socket hold.
+constexpr qsizetype mostHeld = 4 * 1024 * 1024;
+constexpr qsizetype readAtOnce = 64 * 1024;
+constexpr size_t mostPeers = 200;
+constexpr int greetingTime = 10000;  // milliseconds
+
+/// A connection from another socket.
+struct Incoming {
+    QLocalSocket *socket;  // none once it is dropped
+    QString sender;
+    QByteArray bytes;    // read, but no whole frame yet
+    qsizetype held = 0;  // bytes of the messages that nobody took yet
+};
+
+struct Arrived {
+    Message message;
+    std::shared_ptr<Incoming> from;
+    qsizetype size() const { return sizeof(Arrived) + message.text.size() * sizeof(QChar); }
+};
+
+enum class Outcome { Written, TimedOut, Lost };
+
+/// The start of all socket files' paths, in the folder that only this user can enter. Programs with
+/// settings of their own meet apart from the others.
+QString meetingPlace() {
+    static const QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+    const QByteArray settings = QCryptographicHash::hash(Settings::file().toUtf8(), QCryptographicHash::Sha1);
+    return folder.isEmpty() ? folder : folder + "/halcyon-" + settings.toHex().left(8) + '-';
+}
+
+bool isMissing(const QLocalSocket &peer) {
+    return peer.error() == QLocalSocket::ServerNotFoundError ||
+           peer.error() == QLocalSocket::ConnectionRefusedError;
+}
+
+/// The process at the other end and its user, as the system knows them.
+ucred credentials(const QLocalSocket &peer) {
+    ucred known{0, uid_t(-1), gid_t(-1)};
+    socklen_t size = sizeof known;
+    getsockopt(int(peer.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &known, &size);
+    return known;
+}
+}  // namespace
+
+struct MessageSocket::State {
+    explicit State(MessageSocket *socket) : socket(socket) { here.push_back(this); }
+    ~State() { std::erase(here, this); }
+
+    bool succeed() { return !fail(NoError, {}); }
+    bool fail(ErrorNumber number, const QString &text);  // always false
+    QString path(const QString &socketName) const;
+    bool listen(const QString &ownName);
+
+    bool connectTo(const QString &destination, QDeadlineTimer deadline);
+    Outcome write(QLocalSocket &peer, quint32 flags, const QString &text, QDeadlineTimer deadline);
+    Outcome flush(QLocalSocket &peer, QDeadlineTimer deadline);
+
+    void accept();
+    bool mayBe(const QString &sender, const QLocalSocket &peer) const;
+    void read(std::shared_ptr<Incoming> from);
+    void drop(std::shared_ptr<Incoming> from);
+    void deliverSoon();
+    void deliver();
+    void makeRoom(const Arrived &taken);
+
+    MessageSocket *socket;
+    QString name;
+    QString place;
+    int timeout = 20000;
+    ErrorNumber error = NoError;
+    QString errorText;
+
+    QLocalServer server;
+    std::vector<std::shared_ptr<Incoming>> incoming;
+    std::deque<Arrived> arrived;  // not delivered yet
+    std::deque<Arrived> queue;
+    std::map<QString, std::unique_ptr<QLocalSocket>> peers;  // connections to other sockets, by their names
+
+    static void takeIn();
+    static thread_local std::vector<State *> here;  // all sockets of this thread
+};
+
+thread_local std::vector<MessageSocket::State *> MessageSocket::State::here;
+
+MessageSocket::MessageSocket(QObject *parent) : QObject(parent), m_state(std::make_unique<State>(this)) {
+    m_state->server.setSocketOptions(QLocalServer::UserAccessOption);
+    connect(&m_state->server, &QLocalServer::newConnection, this, [this] { m_state->accept(); });
+}
+
+MessageSocket::~MessageSocket() {
+    close();
+}
+
+QString MessageSocket::name() const {
+    return m_state->name;
+}
+int MessageSocket::timeout() const {
+    return m_state->timeout;
+}
+void MessageSocket::setTimeout(int milliseconds) {
+    m_state->timeout = milliseconds;
+}
+int MessageSocket::lastError() const {
+    return m_state->error;
+}
+QString MessageSocket::lastErrorText() const {
+    return m_state->errorText;
+}
+
+bool MessageSocket::State::fail(ErrorNumber number, const QString &text) {
+    error = number;
+    errorText = text;
+    return false;
+}
+
+QString MessageSocket::State::path(const QString &socketName) const {
+    return place + QUrl::toPercentEncoding(socketName) + ".socket";
+}
+
+bool MessageSocket::open(const QString &name) {
+    close();
+    if (m_state->listen(name)) return true;
+    emit failed(m_state->error, m_state->errorText);
+    return false;
+}
+
+bool MessageSocket::State::listen(const QString &ownName) {
+    place = meetingPlace();
+    if (place.isEmpty() || ownName.isEmpty())
+        return fail(SystemError, QStringLiteral("There is no place for message sockets."));
+
+    // One at a time, as a file that a dead program left is replaced.
+    QLockFile opening(place + "lock");
+    if (!opening.tryLock(timeout))
+        return fail(SystemError, QStringLiteral("Message sockets can't be opened now."));
+    QLocalSocket probe;
+    probe.connectToServer(path(ownName));
+    if (!isMissing(probe))
+        return fail(NameInUse, QStringLiteral("The message socket \"%1\" is already open.").arg(ownName));
+    if (!server.listen(path(ownName))) return fail(SystemError, server.errorString());
+    name = ownName;
+    return succeed();
+}
+
+void MessageSocket::close() {
+    if (m_state->name.isEmpty()) return;
+    QLockFile opening(m_state->place + "lock");  // not to remove the file of a successor
+    opening.tryLock(m_state->timeout);
+    m_state->server.close();
+    m_state->name.clear();
+    while (!m_state->incoming.empty()) m_state->drop(m_state->incoming.back());
+    m_state->peers.clear();
+    m_state->arrived.clear();
+    m_state->queue.clear();
+}
+
+bool MessageSocket::send(const QString &destination, const QString &text, int flags) {
+    State &state = *m_state;
+    if (state.name.isEmpty())
+        return state.fail(SystemError, QStringLiteral("The own message socket isn't open."));
+    if (text.size() > GreatestLength)
+        return state.fail(TooLong, QStringLiteral("The message to \"%1\" is too long.").arg(destination));
+
+    const QDeadlineTimer deadline(state.timeout);
+    const auto known = state.peers.find(destination);
+    Outcome outcome = Outcome::Lost;
+    if (known != state.peers.end()) outcome = state.write(*known->second, flags, text, deadline);
+    if (outcome == Outcome::Lost) {  // the first message, or the other program was restarted
+        if (!state.connectTo(destination, deadline)) return false;
+        outcome = state.write(*state.peers[destination], flags, text, deadline);
+    }
+    if (outcome == Outcome::TimedOut)
+        return state.fail(TimedOut,
+                          QStringLiteral("The message socket \"%1\" takes no messages.").arg(destination));
+    if (outcome == Outcome::Lost)
+        return state.fail(NoSuchSocket,
+                          QStringLiteral("The message socket \"%1\" was closed.").arg(destination));
+    return state.succeed();
+}
+
+bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer deadline) {
+    std::erase_if(peers,
+                  [](const auto &peer) { return peer.second->state() != QLocalSocket::ConnectedState; });
+    auto peer = std::make_unique<QLocalSocket>();
+    peer->connectToServer(path(destination));
+    while (peer->state() == QLocalSocket::ConnectingState && !deadline.hasExpired()) {
+        takeIn();  // as many others wait for it too
+        QThread::msleep(10);
+        peer->waitForConnected(0);
+    }
+    if (isMissing(*peer))
+        return fail(NoSuchSocket, QStringLiteral("There is no message socket \"%1\".").arg(destination));
+    if (write(*peer, greeting, name, deadline) != Outcome::Written)
+        return fail(TimedOut, QStringLiteral("The message socket \"%1\" doesn't answer.").arg(destination));
+    peers[destination] = std::move(peer);
+    return true;
+}
+
+Outcome MessageSocket::State::write(QLocalSocket &peer, quint32 flags, const QString &text,
+                                    QDeadlineTimer deadline) {
+    // The rest of a message that timed out goes first.
+    if (const Outcome rest = flush(peer, deadline); rest != Outcome::Written) return rest;
+
+    const Header header{quint32(text.size()), flags};
+    peer.write(reinterpret_cast<const char *>(&header), sizeof header);
+    peer.write(reinterpret_cast<const char *>(text.constData()), text.size() * sizeof(QChar));
+    const Outcome outcome = flush(peer, deadline);
+    if (outcome == Outcome::Lost) return outcome;
+    peer.putChar(outcome == Outcome::Written);
+    return flush(peer, deadline) == Outcome::Lost ? Outcome::Lost : outcome;
+}
+
+Outcome MessageSocket::State::flush(QLocalSocket &peer, QDeadlineTimer deadline) {
+    while (true) {
+        peer.flush();
+        if (peer.state() != QLocalSocket::ConnectedState) return Outcome::Lost;
+        if (peer.bytesToWrite() == 0) return Outcome::Written;
+        if (deadline.hasExpired()) return Outcome::TimedOut;
+        takeIn();
+        peer.waitForBytesWritten(10);
+    }
+}
+
+/// Takes in what comes for the sockets of this thread while one of them waits for a peer, which may be
+/// waiting for us. The messages are delivered later.
+void MessageSocket::State::takeIn() {
+    for (State *state : here) {
+        state->server.waitForNewConnection(0);
+        for (const auto &from : std::vector(state->incoming))
+            if (from->socket && from->socket->state() == QLocalSocket::ConnectedState)
+                from->socket->waitForReadyRead(0);
+    }
+}
+
+void MessageSocket::State::accept() {
+    while (incoming.size() < mostPeers && server.hasPendingConnections()) {
+        const auto from = std::make_shared<Incoming>(Incoming{server.nextPendingConnection(), {}, {}});
+        incoming.push_back(from);
+        if (credentials(*from->socket).uid != geteuid()) {
+            drop(from);
+            continue;
+        }
+        from->socket->setReadBufferSize(readAtOnce);
+        connect(from->socket, &QLocalSocket::readyRead, socket, [this, from] { read(from); });
+        connect(from->socket, &QLocalSocket::disconnected, socket, [this, from] { read(from); });
+        QTimer::singleShot(greetingTime, from->socket, [this, from] {
+            if (from->sender.isEmpty()) drop(from);
+        });
+        read(from);
+    }
+}
+
+/// Nobody can use the name of another program's open socket.
+bool MessageSocket::State::mayBe(const QString &sender, const QLocalSocket &peer) const {
+    QLocalSocket owner;
+    owner.connectToServer(path(sender));
+    const bool isOpen = owner.state() == QLocalSocket::ConnectedState;
+    return !sender.isEmpty() && (!isOpen || credentials(owner).pid == credentials(peer).pid);
+}
+
+void MessageSocket::State::read(std::shared_ptr<Incoming> from) {
+    QByteArray &bytes = from->bytes;
+    while (from->socket && from->held < mostHeld) {
+        Header header{};
+        const bool isBegun = bytes.size() >= qsizetype(sizeof header);
+        if (isBegun) std::memcpy(&header, bytes.constData(), sizeof header);
+        if (header.length > GreatestLength) return drop(from);
+        const qsizetype textSize = header.length * sizeof(QChar);
+        const qsizetype size = sizeof header + textSize + 1;
+        if (!isBegun || bytes.size() < size) {
+            const QByteArray more = from->socket->readAll();
+            if (more.isEmpty() && from->socket->state() != QLocalSocket::ConnectedState) drop(from);
+            if (more.isEmpty()) return;
+            bytes += more;
+            continue;
+        }
+
+        QString text(header.length, Qt::Uninitialized);
+        std::memcpy(text.data(), bytes.constData() + sizeof header, textSize);
+        const bool isTakenBack = !bytes[size - 1];
+        bytes.remove(0, size);
+        if (isTakenBack) continue;
+        if (!from->sender.isEmpty()) {
+            arrived.push_back({{from->sender, text, int(header.flags)}, from});
+            from->held += arrived.back().size();
+            if (arrived.size() == 1) deliverSoon();
+        } else if (header.flags == greeting && mayBe(text, *from->socket)) {
+            from->sender = text;
+        } else {
+            return drop(from);
+        }
+    }
+}
+
+void MessageSocket::State::drop(std::shared_ptr<Incoming> from) {
+    from->socket->disconnect();
+    from->socket->abort();
+    from->socket->deleteLater();
+    from->socket = nullptr;
+    std::erase(incoming, from);
+    accept();
+}
+
+void MessageSocket::State::deliverSoon() {
+    QMetaObject::invokeMethod(
+        socket, [this] { deliver(); }, Qt::QueuedConnection);
+}
+
+void MessageSocket::State::deliver() {
+    if (arrived.empty()) return;  // closed meanwhile
+    const Arrived first = std::move(arrived.front());
+    arrived.pop_front();
+    if (!arrived.empty()) deliverSoon();  // now, as the handler may run events itself
+    if (first.message.flags & Queued) {
+        queue.push_back(first);
+        emit socket->notified();
+    } else {
+        makeRoom(first);
+        emit socket->received(first.message);
+    }
+}
+
+int MessageSocket::waiting() const {
+    return int(m_state->queue.size());
+}
+
+std::optional<Message> MessageSocket::next() {
+    if (m_state->queue.empty()) return {};
+    const Arrived first = std::move(m_state->queue.front());
+    m_state->queue.pop_front();
+    m_state->makeRoom(first);
+    return first.message;
+}
+
+/// Reads on where this message came from, in case that had to wait.
+void MessageSocket::State::makeRoom(const Arrived &taken) {
+    taken.from->held -= taken.size();
+    read(taken.from);
+}
