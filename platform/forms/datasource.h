@@ -17,8 +17,8 @@ public:
 
     Recordset &rows() { return m_rows; }
     bool hasRow() const { return position() >= 0; }
-    qint64 count() const { return m_rows.isOpen() ? m_rows.count() : 0; }
-    qint64 position() const { return m_rows.isOpen() ? m_rows.position() : -1; }
+    qint64 count() const { return m_rows.count(); }
+    qint64 position() const { return m_rows.position(); }  // -1 without a current row
 
     /// Asked before the operator leaves the current row; False stays there.
     std::function<bool()> mayLeaveRow;

@@ -2,6 +2,7 @@
 
 #include "controls.h"
 #include "datasource.h"
+#include "steps.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -28,7 +29,8 @@ void Fields::add(QAbstractButton *button, std::function<void()> pressed, bool sk
     connect(button, &QAbstractButton::clicked, this, [this, button, pressed] {
         // An access key presses a button without taking the focus from the field.
         const Entry *from = find(QApplication::focusWidget());
-        if (!from || mayGo(*from, button)) pressed();
+        if (from && !mayGo(*from, button)) return;
+        showErrors(button->window()->objectName() + '/' + button->objectName() + "_Click", pressed);
     });
 }
 
@@ -48,8 +50,9 @@ void Fields::follow(DataSource &source) {
 }
 
 void Fields::show(Recordset &rows) {
-    const bool isNew = rows.isOpen() && rows.editMode() == Recordset::Adding;
-    const bool hasRow = isNew || (rows.isOpen() && rows.position() >= 0);
+    const bool isNew = rows.editMode() == Recordset::Adding;
+    // Another program may have deleted the row.
+    const bool hasRow = isNew || (rows.position() >= 0 && ignoreErrors([&] { rows.value(0); }));
     for (Entry &entry : m_entries) {
         if (entry.column.isEmpty()) continue;
         setControlValue(entry.widget, hasRow ? Value(rows[entry.column]) : Value());

@@ -38,6 +38,7 @@ public:
         std::function<bool()> mayLeave = {};
     };
     void add(const Control &control);
+    /// An error that the press ends with is shown and logged, from "form/button_Click".
     void add(QAbstractButton *button, std::function<void()> pressed, bool skipsChecks);
 
 signals:
