@@ -152,6 +152,13 @@ TEST(MessageSocket, FindsARestartedProgramAgain) {
     EXPECT_EQ(socket.lastError(), MessageSocket::NoSuchSocket);
 }
 
+TEST(MessageSocket, LastWordsArrive) {
+    Listener socket("Runner");
+    const QString farewell = "149;" + QString(50000, 'x');
+    EXPECT_TRUE(Listener("Console").send("Runner", farewell));
+    EXPECT_TRUE(waitUntil([&] { return socket.texts() == QStringList(farewell); }));
+}
+
 TEST(MessageSocket, ProgramsThatFloodEachOtherDoNotBlock) {
     Listener socket("Console");
     Peer peer("Runner");
