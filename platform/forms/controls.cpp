@@ -2,9 +2,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
-#include <QContextMenuEvent>
 #include <QLocale>
-#include <QMenu>
 #include <QMetaProperty>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
@@ -56,13 +54,17 @@ QString TextField::accepted(const QString &entry) const {
     return text;
 }
 
-void TextField::pasteAccepted(QClipboard::Mode mode) {
+void TextField::paste() {
+    paste(QClipboard::Clipboard);
+}
+
+void TextField::paste(QClipboard::Mode mode) {
     const QString text = accepted(QApplication::clipboard()->text(mode));
     if (!isReadOnly() && !text.isEmpty()) insert(text);
 }
 
 void TextField::keyPressEvent(QKeyEvent *event) {
-    if (event->matches(QKeySequence::Paste)) return pasteAccepted();
+    if (event->matches(QKeySequence::Paste)) return paste();
 
     const QString typed = event->text();
     const bool isCommand =
@@ -84,16 +86,6 @@ void TextField::inputMethodEvent(QInputMethodEvent *event) {
     QLineEdit::inputMethodEvent(&checked);
 }
 
-void TextField::contextMenuEvent(QContextMenuEvent *event) {
-    QMenu *menu = createStandardContextMenu();
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    if (auto *paste = menu->findChild<QAction *>("edit-paste")) {
-        disconnect(paste, &QAction::triggered, this, nullptr);
-        connect(paste, &QAction::triggered, this, [this] { pasteAccepted(); });
-    }
-    menu->popup(event->globalPos());
-}
-
 void TextField::focusInEvent(QFocusEvent *event) {
     QLineEdit::focusInEvent(event);
     m_clickedInto = event->reason() == Qt::MouseFocusReason;
@@ -102,7 +94,7 @@ void TextField::focusInEvent(QFocusEvent *event) {
 
 void TextField::mouseReleaseEvent(QMouseEvent *event) {
     if (event->button() == Qt::MiddleButton && QApplication::clipboard()->supportsSelection())
-        return pasteAccepted(QClipboard::Selection);
+        return paste(QClipboard::Selection);
     QLineEdit::mouseReleaseEvent(event);
     if (std::exchange(m_clickedInto, false) && !hasSelectedText()) selectAll();
 }
@@ -206,7 +198,7 @@ void DateField::setChosen(bool chosen) {
 
 Value DateField::value() const {
     if (m_chosen && !m_chosen->isChecked()) return {};
-    return m_kind == Date ? Value(date()) : m_kind == Time ? Value(time()) : Value(dateTime());
+    return m_kind == Time ? Value(time()) : Value(dateTime());  // a date keeps its time of day
 }
 
 void DateField::setValue(const Value &value) {
@@ -214,8 +206,10 @@ void DateField::setValue(const Value &value) {
     if (m_chosen) setChosen(!value.isNull());
     if (m_kind == Time)
         setTime(value.isNull() ? QTime::currentTime() : value.toTime());
+    else if (!value.isNull())
+        setDateTime(value.toDateTime());
     else
-        setDateTime(value.isNull() ? QDateTime::currentDateTime() : value.toDateTime());
+        setDateTime(m_kind == Date ? QDate::currentDate().startOfDay() : QDateTime::currentDateTime());
 }
 
 void DateField::stepBy(int steps) {

@@ -38,17 +38,19 @@ public:
     QSize sizeHint() const override;  // follows the limit
     QSize minimumSizeHint() const override;
 
+public slots:
+    void paste();  // in place of the base's, also from the field's own menu
+
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void inputMethodEvent(QInputMethodEvent *event) override;
-    void contextMenuEvent(QContextMenuEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
     QSize sizeFor(int characters) const;
     QString accepted(const QString &entry) const;
-    void pasteAccepted(QClipboard::Mode mode = QClipboard::Clipboard);
+    void paste(QClipboard::Mode mode);
 
     int m_limit = 0;
     bool m_upperCase = false;

@@ -7,10 +7,15 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLabel>
-#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QTimer>
+
+/// Holds one value that keys and the wheel change, unlike a list, notes or a grid.
+static bool isPlainField(const QWidget *widget) {
+    return qobject_cast<const QLineEdit *>(widget) || qobject_cast<const QComboBox *>(widget) ||
+           qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QAbstractButton *>(widget);
+}
 
 Fields::Fields(QWidget *page) : QObject(page) {}
 
@@ -42,6 +47,16 @@ Fields::Entry *Fields::find(const QObject *widget) {
 
 void Fields::bind(QWidget *control, const QString &column) {
     if (Entry *entry = find(control)) entry->column = column;
+}
+
+void Fields::setOrder(const QStringList &names) {
+    const QWidget *page = static_cast<QWidget *>(parent());
+    QWidget *previous = nullptr;
+    for (const QString &name : names) {
+        auto *control = page->findChild<QWidget *>(name);
+        if (previous && control) QWidget::setTabOrder(previous, control);
+        previous = control;
+    }
 }
 
 void Fields::follow(DataSource &source) {
@@ -102,7 +117,7 @@ bool Fields::eventFilter(QObject *watched, QEvent *event) {
             m_refused = nullptr;
             return true;
         case QEvent::Wheel:  // scrolls the page, not the value of a field it passes
-            if (widget->hasFocus() || qobject_cast<QPlainTextEdit *>(widget)) return false;
+            if (widget->hasFocus() || !isPlainField(widget)) return false;
             event->ignore();
             return true;
         case QEvent::KeyPress: {
@@ -112,7 +127,7 @@ bool Fields::eventFilter(QObject *watched, QEvent *event) {
                 button->click();
                 return true;
             }
-            if (!m_enterMovesOn || !find(widget) || qobject_cast<QPlainTextEdit *>(widget)) return false;
+            if (!m_enterMovesOn || !find(widget) || !isPlainField(widget)) return false;
             QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
             QApplication::sendEvent(widget, &tab);
             return true;

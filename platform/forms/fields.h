@@ -28,6 +28,7 @@ public:
     void follow(DataSource &source);  // shows each row that becomes the current one
     void bind(QWidget *control, const QString &column);  // to another field of the row; empty: to none
 
+    void setOrder(const QStringList &names);  // of the focus, where it is not the order of the layout
     void setEnterMovesOn(bool movesOn) { m_enterMovesOn = movesOn; }  // else it presses the default button
 
     struct Control {

@@ -96,9 +96,11 @@ private:
 
             const bool isField = label || (isLabelled && isInline(item));
             const int from = isField ? 1 : 0, span = isField ? 1 : 2;
-            if (!item.control.widget)
-                grid->addLayout(layout(item, label), line, from, 1, span);
-            else
+            if (!item.control.widget) {
+                QLayout *inner = layout(item, label);
+                if (line > 0 && isOfButtons(item)) inner->setContentsMargins(0, gap / 2, 0, 0);
+                grid->addLayout(inner, line, from, 1, span);
+            } else
                 grid->addWidget(widget(item), line, from, 1, span,
                                 isField && !grows(item, Qt::Horizontal) ? Qt::AlignLeft : Qt::Alignment());
             grid->setRowStretch(line++, isTall);
@@ -112,8 +114,6 @@ private:
     /// The first label may stand in a column already, in line with those above and below it.
     QLayout *row(const LayoutItem &item, const QLabel *placed) {
         auto *box = new QHBoxLayout;
-        const bool ofButtons = !item.items.empty() && item.items.front().kind == LayoutItem::Button;
-        if (ofButtons) box->setContentsMargins(0, gap / 2, 0, 0);
         if (item.kind == LayoutItem::Buttons) box->addStretch();
         bool isWide = item.kind == LayoutItem::Buttons;
         for (const LayoutItem &part : item.items) {
@@ -125,6 +125,10 @@ private:
         }
         if (!isWide) box->addStretch();
         return box;
+    }
+
+    static bool isOfButtons(const LayoutItem &item) {
+        return !item.items.empty() && item.items.front().kind == LayoutItem::Button;
     }
 
     static QLabel *firstLabel(const LayoutItem &item) {

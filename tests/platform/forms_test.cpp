@@ -7,6 +7,7 @@
 #include <QCheckBox>
 #include <QClipboard>
 #include <QLabel>
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
@@ -22,7 +23,6 @@ public:
         show();
         EXPECT_TRUE(QTest::qWaitForWindowActive(this));
     }
-    ~TestForm() override { closable = true; }
 
     template <class T = QWidget>
     T *control(const char *name) {
@@ -79,6 +79,12 @@ TEST(TextField, RestrictsWhatTheOperatorEnters) {
         field->selectAll();
         QTest::keySequence(field, QKeySequence::Paste);
         EXPECT_EQ(field->text(), c.taken) << c.keys << " pasted";
+
+        field->selectAll();
+        const std::unique_ptr<QMenu> menu(field->createStandardContextMenu());
+        for (QAction *action : menu->actions())
+            if (action->text().startsWith("&Paste")) action->trigger();
+        EXPECT_EQ(field->text(), c.taken) << c.keys << " pasted from the menu";
     }
 }
 
@@ -111,6 +117,11 @@ TEST(Form, EnterMovesOnThroughTheFieldsAsWritten) {
     }
     EXPECT_EQ(form.focused(), "five");  // a new line
     EXPECT_EQ(form.control<QPlainTextEdit>("five")->toPlainText(), "\n");
+
+    form.fields().setOrder({"one", "five", "two"});
+    form.control("one")->setFocus();
+    QTest::keyClick(form.control("one"), Qt::Key_Return);
+    EXPECT_EQ(form.focused(), "five");
 
     form.control<QLineEdit>("one")->setText("all of it");
     form.control("one")->setFocus();
