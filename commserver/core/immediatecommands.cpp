@@ -1,0 +1,110 @@
+#include "immediatecommands.h"
+
+#include "commserver/protocol.h"
+
+void ImmediateCommands::carryOut(const Message &message) {
+    const int code = protocolCode(message.text);
+    if (code == CMD_OPEN_SERVER) return open(message.sender);
+    if (message.sender == m_core.socket.name()) return cancelAll();  // the operator did it
+    clsClient *const client = m_core.clients.Item(message.sender);
+    if (!client) return;
+    client->setSocketOk(true);
+
+    switch (code) {
+        case CMD_CANCEL:
+            return cancel(*client);
+        case CMD_CONNECT:
+            return m_sharing.add(client->SocketId, message.text);
+        case CMD_HANGUP:
+            return hangUp(*client);
+        case CMD_CLOSE:
+            return close(*client);
+        case CMD_DETLOG_ON:
+            return openDetailLog(*client);
+        case CMD_DETLOG_OFF:
+            return closeDetailLog(*client);
+        case CMD_QUERY_ACTIVE:
+            return reply(*client, RSP_OK);
+        case CMD_QUERY_BUSY:
+            return reply(*client, m_queue.InProcess() ? RSP_BUSY : RSP_OK);
+        case CMD_BATCH_MODE:
+            client->BatchMode = true;
+            return reply(*client, RSP_OK, SendQueued);
+        default:
+            m_core.replies.refuse(client->SocketId, ERR_UNKNOWN_COMMAND, SendImmediate, "UnknownCommand");
+    }
+}
+
+void ImmediateCommands::reply(const clsClient &client, int code, int flags) {
+    m_core.replies.SocketSend(client.SocketId, code, {}, flags, "sktCommMgr_ReceiveMessage");
+}
+
+/// A client that is registered already keeps its state.
+void ImmediateCommands::open(const QString &sender) {
+    clsClient *const known = m_core.clients.Item(sender);
+    clsClient &client = known ? *known : m_core.clients.Add(sender);
+    client.setSocketOk(true);
+    reply(client, RSP_PORT_OPENED);
+}
+
+void ImmediateCommands::cancelAll() {
+    if (m_core.clients.ConnectingCount() > 0)
+        m_connection.CancelConnect();
+    else
+        m_core.work.Cancel();
+}
+
+void ImmediateCommands::cancel(clsClient &client) {
+    if (client.TerminalOpen)
+        m_core.port.CloseTerminalWindow();
+    else if (client.Connecting())
+        client.setState(CLIENT_DISCONNECTING);
+    else
+        m_core.work.Cancel(client.SocketId);
+    reply(client, RSP_OK);
+}
+
+void ImmediateCommands::hangUp(clsClient &client) {
+    m_core.work.Cancel(client.SocketId);
+    if (!client.Connected() || m_core.clients.ConnectedCount() > 1) {
+        client.setState(client.Connecting() ? CLIENT_DISCONNECTING : CLIENT_IDLE);
+        return reply(client, RSP_OK);
+    }
+    // The last one is answered when the link has ended.
+    client.RequestedHangup = true;
+    m_devices.prepareHangup(client.SocketId, [this, name = client.SocketId] {
+        clsClient *const client = m_core.clients.Item(name);
+        if (!client || !client->Connected()) return;
+        if (m_core.clients.ConnectedCount() == 1) return client->setState(CLIENT_HANGINGUP);
+        client->setState(CLIENT_IDLE);  // others have joined meanwhile
+        reply(*client, RSP_OK);
+    });
+}
+
+void ImmediateCommands::close(clsClient &client) {
+    reply(client, RSP_PORT_CLOSED);
+    client.setSocketOk(false);  // the heartbeat removes it
+    m_core.work.Cancel(client.SocketId);
+    if (client.Connected() && m_core.clients.ConnectedCount() == 1)
+        m_devices.prepareHangup(client.SocketId, [] {});
+}
+
+void ImmediateCommands::openDetailLog(clsClient &client) {
+    clsCommDetailLog &log = m_core.port.detailLog();
+    try {
+        if (!log.LogOpen()) {
+            log.OpenLog(m_folder + "commdet.log");
+            client.DetailLog = true;
+        }
+        reply(client, RSP_OK, SendQueued);
+    } catch (const Error &error) {
+        m_core.logs.error.WriteError(error.number(), "frmMain.CommandDetLogOn", error.text());
+        m_core.replies.refuse(client.SocketId, error.number(), SendQueued, "CommandDetLogOn");
+    }
+}
+
+/// Only the client that opened the log can close it.
+void ImmediateCommands::closeDetailLog(clsClient &client) {
+    if (std::exchange(client.DetailLog, false)) m_core.port.detailLog().CloseLog();
+    reply(client, RSP_OK, SendQueued);
+}

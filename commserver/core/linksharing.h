@@ -1,0 +1,31 @@
+#pragma once
+
+#include "siteconnection.h"
+
+#include <deque>
+
+/// Decides what a client's connect request does to the one link: open it, join it, switch it to the
+/// site's other device, or nothing. The heartbeat serves the requests one by one.
+class LinkSharing {
+public:
+    LinkSharing(ServerCore &core, SiteDevices &devices, SiteConnection &connection)
+        : m_core(core), m_devices(devices), m_connection(connection) {}
+
+    void add(const QString &client, const QString &message);  // CMD_CONNECT and its record
+    void NextPendingClient();
+
+private:
+    struct Pending {
+        QString client;
+        QString message;
+    };
+    void ProcessPendingClient(clsClient &client, const Pending &pending);
+    void AddConnection(clsClient &client);
+    void Reconnect(clsClient &client, const ConnectRequest &request, const QString &message);
+    void answer(const clsClient &client, int code, int error = 0);
+
+    ServerCore &m_core;
+    SiteDevices &m_devices;
+    SiteConnection &m_connection;
+    std::deque<Pending> m_pending;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "link.h"
+
+#include <QTcpSocket>
+
+/// Reaches the site over TCP.
+class NetworkLink : public Link {
+    Q_OBJECT
+public:
+    NetworkLink(const LinkSettings &settings, Logs &logs, clsCommDetailLog &detailLog);
+
+    void OpenComm() override;
+    void Connect() override;
+    void Hangup() override;
+    QString Settings() const override;
+
+protected:
+    void write(const QByteArray &text) override { m_socket.write(text); }
+
+private:
+    void failed();
+    void close();
+
+    QTcpSocket m_socket;
+};

@@ -1,0 +1,156 @@
+#include "port.h"
+
+#include "commserver/protocol.h"
+#include "platform/error.h"
+
+Port::Port(Logs &logs)
+    : m_logs(logs), m_detailLog(logs.secrets), m_deviceLink(logs, [this](const QByteArray &text) {
+          // Dialogues send from a thread of their own.
+          QMetaObject::invokeMethod(this, [this, text] { Output(text); });
+      }) {
+    m_inactivity.setInterval(30000);
+    connect(&m_inactivity, &QTimer::timeout, this, [this] {
+        if (m_deviceLink.idleTime() <= m_inactivityTimeout * 60000LL) return;
+        m_deviceLink.touch();
+        emit inactive();
+    });
+}
+
+Port::~Port() {
+    if (m_link) m_link->disconnect(this);
+    m_detailLog.CloseLog();
+}
+
+void Port::OpenComm(const LinkSettings &settings) {
+    m_logs.debug.WriteLog(QStringLiteral("OpenComm and eConnectType is %1").arg(settings.ConnectionType));
+    if (CommState() != COMM_CLOSED) {
+        Hangup();
+        m_logs.raise(ERR_PORT, "frmPort.OpenComm", "Port Already Open");
+    }
+    m_type = settings.ConnectionType;
+    m_link = createLink(settings, m_logs, m_detailLog);
+    follow(*m_link);
+    m_link->OpenComm();
+}
+
+/// Passes on what happens on the link. When it closes, everything that used it ends first.
+void Port::follow(Link &link) {
+    connect(&link, &Link::received, this, &Port::receive);
+    connect(&link, &Link::sent, this, [this](const QByteArray &text) {
+        m_deviceLink.touch();
+        capture(text);
+    });
+    connect(&link, &Link::inited, this, [this] {
+        if (m_type != CONNECT_NETWORK) m_deviceLink.setOpen(true);
+        emit inited();
+    });
+    connect(&link, &Link::dialing, this, &Port::dialing);
+    connect(&link, &Link::connected, this, [this] {
+        if (m_type == CONNECT_NETWORK) m_deviceLink.setOpen(true);
+        watchActivity();
+        emit connected();
+    });
+
+    connect(&link, &Link::disconnected, this, &Port::linkClosed);
+    connect(&link, &Link::closing, this, &Port::linkClosed);
+    connect(&link, &Link::modemError, this, &Port::linkClosed);
+    connect(&link, &Link::commError, this, &Port::linkClosed);
+    connect(&link, &Link::disconnected, this, &Port::disconnected);
+    connect(&link, &Link::closing, this, &Port::closing);
+    connect(&link, &Link::modemError, this, &Port::modemError);
+    connect(&link, &Link::commError, this, &Port::commError);
+}
+
+void Port::Connect() {
+    if (CommState() != COMM_OPEN)
+        m_logs.raise(ERR_PORT, "frmPort.Connect", "Comm Port Not Open or Already Connected");
+    m_deviceLink.takeAll();
+    m_link->Connect();
+}
+
+void Port::Hangup() {
+    m_logs.debug.WriteLog(QStringLiteral("Hangup() and state is: %1").arg(CommState()));
+    if (m_link) m_link->Hangup();
+}
+
+void Port::Output(const QByteArray &text) {
+    if (CommState() != COMM_CLOSED) m_link->Output(text);
+}
+
+void Port::setTimeout(int milliseconds) {
+    if (milliseconds < 0 || milliseconds > 60000)
+        m_logs.raise(ERR_OUT_OF_RANGE, "frmPort.Timeout", "Timeout value is Out of Range");
+    m_deviceLink.setTimeout(milliseconds);
+}
+
+void Port::setInactivityTimeout(int minutes) {
+    if (minutes < 0 || minutes > 1340)
+        m_logs.raise(ERR_OUT_OF_RANGE, "frmPort.InactivityTimeout",
+                     QStringLiteral("InactivityTimeout value is Out of Range: %1").arg(minutes));
+    m_inactivityTimeout = minutes;
+    m_deviceLink.touch();
+}
+
+void Port::receive(const QByteArray &bytes) {
+    m_deviceLink.Put(bytes);
+    m_detailLog.WriteRECV(bytes);
+    capture(bytes);
+    if (m_terminalOpen) emit terminalReceived(bytes);
+}
+
+void Port::linkClosed() {
+    CloseTerminalWindow();
+    CloseCaptureLog();
+    m_inactivity.stop();
+    m_deviceLink.setOpen(false);
+}
+
+/// Only a dialled link costs money while nobody uses it.
+void Port::watchActivity() {
+    if (m_type != CONNECT_MODEM) return m_logs.debug.WriteLog("Cannot start IA timer, direct connect!");
+    m_deviceLink.touch();
+    m_inactivity.start();
+    m_logs.debug.WriteLog("IA Timer is started");
+}
+
+void Port::OpenTerminalWindow() {
+    if (m_terminalOpen) return;
+    m_inactivity.stop();
+    m_terminalOpen = true;
+    m_deviceLink.setTerminalOpen(true);
+    m_detailLog.WriteSTAT("Terminal Window Open");
+    emit terminalOpened(m_deviceLink.takeAll());
+}
+
+void Port::CloseTerminalWindow() {
+    if (!m_terminalOpen) return;
+    CloseCaptureLog();
+    if (IsConnected()) watchActivity();
+    m_terminalOpen = false;
+    m_deviceLink.setTerminalOpen(false);
+    m_detailLog.WriteSTAT("RaiseEvent TerminalClosed");
+    emit terminalClosed();
+}
+
+void Port::OpenCaptureLog(const QString &name) {
+    if (CommState() != COMM_OPEN && !IsConnected())
+        m_logs.raise(ERR_PORT, "frmPort.OpenCaptureLog", "Comm Port Not Open or Already Connected");
+    if (CaptureOn()) m_logs.raise(ERR_FILE_OPEN, "frmPort.OpenCaptureLog", "Capture File Already Open");
+    m_capture.setFileName(name);
+    if (!m_capture.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+        m_logs.raise(ERR_FILE_OPEN, "frmPort.OpenCapFile", m_capture.errorString());
+    m_detailLog.WriteSTAT("Open Capture Log: " + name);
+    emit captureChanged(name);
+}
+
+void Port::CloseCaptureLog() {
+    if (!CaptureOn()) return;
+    m_capture.close();
+    m_detailLog.WriteSTAT("Closing Capture Log");
+    emit captureChanged({});
+}
+
+/// A capture file holds the traffic of the serial port.
+void Port::capture(const QByteArray &bytes) {
+    if (CaptureOn() && m_type != CONNECT_NETWORK) m_capture.write(bytes);
+}

@@ -1,0 +1,44 @@
+#include "replies.h"
+
+#include "commserver/protocol.h"
+#include "platform/messagesocket.h"
+
+namespace {
+QString errorToSend(const QString &text) {
+    bool isNumber;
+    const qint64 number = text.toLongLong(&isNumber);
+    const qint64 raised = number - RaisedErrorBase;
+    const bool unknown = !isNumber || raised == 0 || raised > std::numeric_limits<int>::max();
+    return QString::number(unknown ? qint64(ERR_INTERNAL) : ownErrorNumber(number));
+}
+}  // namespace
+
+void Replies::SocketSend(const QString &client, int code, const QString &text, int flags,
+                         const char *source) {
+    if (code == RSP_ERR && text.isEmpty()) m_logs.debug.WriteLog("Got an error but no error number");
+    const QString field = code == RSP_ERR ? errorToSend(text) : text;
+    const QString message = field.isEmpty() ? protocolMessage(code) : protocolMessage(code, field);
+
+    clsClient *const registered = m_clients.Item(client);
+    if (!registered || !registered->SocketOk())
+        return m_logs.socket.Write(clsSocketLog::SDBL, client, flags, message, source);
+    if (deliver(client, message, flags, source)) return;
+    registered->setSocketOk(false);
+    unreachable(client);
+}
+
+void Replies::refuse(const QString &client, int error, int flags, const char *source) {
+    SocketSend(client, RSP_ERR, error ? QString::number(error) : QString(), flags, source);
+}
+
+void Replies::SendApplicationEnding(const QString &sender) {
+    deliver(sender, protocolMessage(RSP_ERR, QString::number(ERR_SERVER_ENDING)), SendImmediate,
+            "SendApplicationEnding");
+}
+
+bool Replies::deliver(const QString &client, const QString &message, int flags, const char *source) {
+    const bool sent = m_socket.send(client, message, flags);
+    if (!sent) m_logs.error.WriteError(m_socket.lastError(), "SocketSend", m_socket.lastErrorText());
+    m_logs.socket.Write(sent ? clsSocketLog::SEND : clsSocketLog::SDBL, client, flags, message, source);
+    return sent;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "clients.h"
+#include "commserver/protocol.h"
+#include "logs.h"
+
+class MessageSocket;
+
+/// Answers the clients. A client that can't be reached stays registered for a while, but silent.
+class Replies {
+public:
+    Replies(MessageSocket &socket, clsClients &clients, Logs &logs)
+        : m_socket(socket), m_clients(clients), m_logs(logs) {}
+
+    /// Sends a code, with a text where there is one; `source` is for the log only. With RSP_ERR the
+    /// text is an error number.
+    void SocketSend(const QString &client, int code, const QString &text, int flags, const char *source);
+    void refuse(const QString &client, int error, int flags, const char *source);  // 0: an unknown error
+    void SendApplicationEnding(const QString &sender);  // also to somebody who isn't registered
+
+    std::function<void(const QString &client)> unreachable = [](const QString &) {};
+
+private:
+    bool deliver(const QString &client, const QString &message, int flags, const char *source);
+
+    MessageSocket &m_socket;
+    clsClients &m_clients;
+    Logs &m_logs;
+};

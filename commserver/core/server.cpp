@@ -1,0 +1,110 @@
+#include "server.h"
+
+#include "commserver/protocol.h"
+
+#include <QCoreApplication>
+
+Server::Server(const Options &options) : m_options(options), m_endTimer(options.timing.endWait) {
+    m_heartbeat.setInterval(100);
+    connect(&m_heartbeat, &QTimer::timeout, this, &Server::heartbeat);
+    connect(&m_core.socket, &MessageSocket::received, this, &Server::receive);
+    connect(&m_core.socket, &MessageSocket::failed, this, &Server::socketFailed);
+    m_core.replies.unreachable = [this](const QString &client) { m_core.work.Cancel(client); };
+}
+
+Server::~Server() {
+    m_core.work.stop();
+}
+
+bool Server::start() {
+    m_core.socket.setTimeout(20000);
+    if (!m_core.socket.open(SocketName::Server) && m_core.socket.lastError() == MessageSocket::NameInUse)
+        return false;
+
+    const QString folder = m_options.folder;
+    m_core.logs.error.OpenLog(folder + "commerr.log");
+    m_core.logs.error.WriteLog(" Start of Gantry Version: " + QCoreApplication::applicationVersion());
+    m_core.logs.debug.OpenLog(folder + "debug.log");
+    m_core.logs.debug.WriteLog("=== STARTING DEBUG LOG ===");
+    m_core.logs.socket.OpenLog(folder + "socket.log");
+    if (m_core.socket.lastError()) throw Error(m_core.socket.lastError(), m_core.socket.lastErrorText());
+    m_heartbeat.start();
+    return true;
+}
+
+void Server::receive(const Message &message) {
+    m_core.logs.socket.Write(clsSocketLog::RECV, message.sender, SendImmediate, message.text,
+                             "sktCommMgr_ReceiveMessage");
+    if (m_ending) return m_core.replies.SendApplicationEnding(message.sender);
+    try {
+        m_commands.carryOut(message);
+    } catch (const Error &error) {
+        m_core.logs.error.WriteError(error.number(), "frmMain.sktCommMgr_ReceiveMessage", error.text());
+    }
+}
+
+void Server::socketFailed(int number, const QString &text) {
+    m_core.logs.error.WriteError(number, "sktCommMgr_Error", text);
+    if (number != MessageSocket::NameInUse && number != MessageSocket::SystemError) return;
+    m_core.logs.socket.WriteSTAT("The message socket has failed, ending application.");
+    EndApplication();
+}
+
+void Server::heartbeat() {
+    m_connection.ConnectionStep();
+    m_connection.HangupClients();
+    m_core.clients.RemoveBadSocketClients();
+    m_core.killFiles.DeleteAll();
+    m_sharing.NextPendingClient();
+    endWithoutClients();
+}
+
+void Server::endWithoutClients() {
+    if (m_core.clients.Count() > 0) {
+        if (std::exchange(m_endTimerRunning, false))
+            m_core.logs.debug.WriteLog("Got a client, ending timer.");
+    } else if (!std::exchange(m_endTimerRunning, true)) {
+        m_core.logs.debug.WriteLog("No clients, starting timer.");
+        m_endTimer.Start();
+    } else if (m_endTimer.Expired() && m_core.work.Busy()) {
+        m_core.logs.debug.WriteLog("No clients, Device is busy, waiting to end application.");
+    } else if (m_endTimer.Expired()) {
+        m_core.logs.debug.WriteLog("No clients, Device is not busy, ending application.");
+        EndApplication();
+    }
+}
+
+void Server::cancelWork() {
+    m_core.socket.send(SocketName::Server, protocolMessage(CMD_CANCEL), SendImmediate);
+}
+
+void Server::shutDown() {
+    if (m_ending) return;
+    m_core.logs.error.WriteLog("Windows has told us to shut down.");
+    for (const clsClient *client : m_core.clients.all()) {
+        m_core.replies.SocketSend(client->SocketId, MSG_SERVER_CLOSED, {}, SendImmediate, "Form_QueryUnload");
+        m_core.clients.Remove(client->SocketId);
+    }
+    EndApplication();
+}
+
+void Server::EndApplication() {
+    if (std::exchange(m_ending, true)) return;
+    m_heartbeat.stop();
+    m_core.work.Cancel();
+    m_core.port.Hangup();
+    if (m_core.work.Busy())
+        connect(&m_core.work, &DeviceWork::idle, this, &Server::finish);
+    else
+        QMetaObject::invokeMethod(this, &Server::finish, Qt::QueuedConnection);
+}
+
+void Server::finish() {
+    m_core.killFiles.DeleteAll();
+    m_core.logs.debug.WriteLog("=== CLOSING DEBUG LOG ===");
+    m_core.logs.debug.CloseLog();
+    m_core.logs.socket.CloseLog();
+    m_core.logs.error.CloseLog();
+    m_core.socket.close();
+    emit ended();
+}

@@ -1,0 +1,301 @@
+#include "siteconnection.h"
+
+#include "commserver/protocol.h"
+#include "platform/files.h"
+#include "platform/settings.h"
+
+SiteConnection::SiteConnection(ServerCore &core, SiteDevices &devices, const Timing &timing)
+    : m_core(core), m_devices(devices), m_timing(timing), m_connectTimeout(timing.link.ConnectTimeout) {
+    Port &port = core.port;
+    connect(&port, &Port::inited, this, &SiteConnection::inited);
+    connect(&port, &Port::dialing, this, &SiteConnection::dialing);
+    connect(&port, &Port::connected, this, &SiteConnection::connected);
+    connect(&port, &Port::disconnected, this, &SiteConnection::disconnected);
+    connect(&port, &Port::closing, this, &SiteConnection::closing);
+    connect(&port, &Port::modemError, this, &SiteConnection::modemError);
+    connect(&port, &Port::commError, this, &SiteConnection::commError);
+    connect(&port, &Port::inactive, this, &SiteConnection::inactive);
+}
+
+void SiteConnection::begin(clsClient &client, const ConnectRequest &request, const QString &message) {
+    m_devices.adopt(request);
+    m_client = client.SocketId;
+    m_message = message;
+    m_triesLeft = m_tries = m_devices.retries() + 1;
+    client.setState(CLIENT_OPEN);
+    emit m_core.status.batchMode(client.BatchMode);
+}
+
+void SiteConnection::ConnectionStep() {
+    const bool connecting = m_core.clients.ConnectingCount() > 0;
+    const bool needed = connecting || m_core.clients.ConnectedCount() > 0;
+    if (connecting && m_retryTimer.Expired() && m_state & (APP_IDLE | APP_RETRY) && m_triesLeft > 0 &&
+        !m_finishing)
+        OpenCommPort();
+    else if (connecting && m_state == APP_INITED && m_triesLeft > 0)
+        StartConnectCommPort();
+    else if (!needed && !(m_state & (APP_HANGINGUP | APP_RETRY | APP_IDLE)))
+        HangupCommPort();
+    else if (connecting && m_state == APP_CONNECTED && !m_finishing)
+        FinishConnectCommPort();
+    else if (m_state == APP_RETRY)
+        RetryConnect();
+}
+
+void SiteConnection::OpenCommPort() {
+    m_core.logs.debug.WriteLog("Ok, starting to connect");
+    emit m_core.status.showable(true);
+    m_state = APP_OPEN;
+    try {
+        const LinkSettings settings = linkSettings();
+        emit m_core.status.connecting(m_devices.request().SiteID.trimmed(),
+                                      settings.ConnectionType == CONNECT_DIRECT, m_tries - m_triesLeft);
+        m_core.port.OpenComm(settings);
+    } catch (const Error &error) {
+        m_core.logs.error.WriteError(ERR_PORT, "frmAPComm.OpenCommPort", "Could not open COM port");
+        refuseConnecting(error.number(), "OpenCommPort, Exception");
+        m_triesLeft = 0;
+        waitBeforeRetry();
+        setIdle();
+    }
+}
+
+/// How the device that the request names is reached.
+LinkSettings SiteConnection::linkSettings() const {
+    const ConnectRequest &request = m_devices.request();
+    const bool viaSite = request.ConnectWho == ConnectRequest::Controller || request.usesPassthrough();
+    const bool ownLine = request.ConnectMethod == ConnectRequest::OwnLine;
+    const bool ownPhone = request.ConnectMethod == ConnectRequest::OwnPhone;
+    if (!viaSite && !(request.ConnectWho == ConnectRequest::Gauge && (ownLine || ownPhone)))
+        m_core.logs.raise(ERR_PORT_CONFIG, "frmMain.SetConnectionProperties",
+                          QStringLiteral("Bad value for ConnectWho: %1, ConnectMethod: %2")
+                              .arg(request.ConnectWho)
+                              .arg(request.ConnectMethod));
+
+    const ConnectRequest::Line &line = viaSite ? request.SiteLine : request.GaugeLine;
+    const QString phone = (viaSite ? request.SitePhone : request.GaugePhone).trimmed();
+    const bool direct = viaSite ? request.isDirect() : ownLine;
+
+    LinkSettings settings = m_timing.link;
+    settings.PortNumber = line.Port.trimmed();
+    settings.BaudRate = line.Baud.trimmed();
+    settings.Parity = line.Parity.toUpper();
+    settings.length = line.length;
+    settings.stopbits = line.StopBits.trimmed();
+    settings.PreDialString = m_devices.preDialText();
+    settings.ConnectTimeout = m_connectTimeout;
+    if (direct) return settings;
+    if (phone.contains('/')) {
+        settings.ConnectionType = CONNECT_NETWORK;
+        settings.NetworkAddress = phone.section('/', 0, 0);
+        settings.NetworkPort = phone.section('/', 1).toInt();
+        return settings;
+    }
+    settings.ConnectionType = CONNECT_MODEM;
+    settings.PhoneNumber = phone;
+    settings.InitString = toAnsi(Settings("Software\\Tarnwell\\Settings\\COM Server").text("Modem Init"));
+    if (settings.InitString.isEmpty()) {
+        settings.InitString = "AT&FE0V1X4S7=120&C1";
+        m_core.logs.error.WriteLog("No init string in registry, assigning default: " + settings.InitString);
+    }
+    return settings;
+}
+
+void SiteConnection::StartConnectCommPort() {
+    try {
+        m_core.port.Connect();
+    } catch (const Error &error) {
+        giveUp(error, "StartConnectCommPort");
+    }
+}
+
+void SiteConnection::FinishConnectCommPort() {
+    m_core.logs.debug.WriteLog("OK, we're connected, now processing client/connection stuff");
+    const auto finished = [this](const std::optional<Error> &error) {
+        m_finishing = false;
+        if (m_state != APP_CONNECTED) return;  // the link has gone meanwhile
+        if (error) return giveUp(*error, "FinishConnectCommPort");
+        m_state = APP_READY;
+        emit m_core.status.connected(m_devices.request().SiteID.trimmed(), m_core.port.Settings());
+        for (clsClient *client : m_core.clients.inState(CLIENT_CONNECTING_STATES)) {
+            client->setState(CLIENT_CONNECTED);
+            m_core.replies.SocketSend(client->SocketId, RSP_CONNECTED, {}, SendImmediate,
+                                      "MarkClientsConnected");
+        }
+    };
+    try {
+        applyInactivityTimeout();
+        m_devices.setUp(m_client, m_message, finished);
+        m_finishing = true;
+    } catch (const Error &error) {
+        giveUp(error, "FinishConnectCommPort");
+    }
+}
+
+void SiteConnection::applyInactivityTimeout() {
+    const QString minutes = m_devices.request().InActiveTimeout.trimmed();
+    if (minutes.isEmpty()) return;
+    bool isNumber;
+    const int number = minutes.toInt(&isNumber);
+    if (!isNumber)
+        m_core.logs.raise(ERR_SET_TIMEOUT, "frmMain.FinishConnectCommPort",
+                          "Inactive Timeout value is non-numeric: " + minutes);
+    m_core.port.setInactivityTimeout(number);
+}
+
+void SiteConnection::giveUp(const Error &error, const char *source) {
+    m_core.logs.error.WriteError(error.number(), QString("frmMain.") + source, error.text());
+    m_triesLeft = 0;
+    refuseConnecting(error.number(), source);
+    m_core.port.Hangup();
+}
+
+void SiteConnection::refuseConnecting(int error, const char *source) {
+    for (clsClient *client : m_core.clients.inState(CLIENT_CONNECTING_STATES)) {
+        client->setState(CLIENT_IDLE);
+        m_core.replies.refuse(client->SocketId, error, SendImmediate, source);
+    }
+}
+
+/// Takes a failed attempt to its end. Each call uses up a try.
+void SiteConnection::RetryConnect() {
+    const int error = m_core.port.LastError();
+    if (m_core.clients.ConnectingCount() > 0 && m_triesLeft > 0) {
+        --m_triesLeft;
+        if (m_triesLeft > 0 && (error == ERR_NO_CARRIER || error == ERR_NO_ANSWER)) return;
+        if (m_triesLeft > 0 && error == ERR_MODEM_SILENT) {
+            m_connectTimeout = std::min(120, m_connectTimeout + 15);
+            m_core.logs.debug.WriteLog(
+                QStringLiteral("modem timeout! incrementing to %1").arg(m_connectTimeout));
+            return;
+        }
+        refuseConnecting(error, "RetryConnect");
+    }
+    setIdle();
+}
+
+void SiteConnection::setIdle() {
+    m_connectTimeout = m_timing.link.ConnectTimeout;
+    m_state = APP_IDLE;
+    emit m_core.status.showable(false);
+}
+
+void SiteConnection::waitBeforeRetry() {
+    m_retryTimer.setDuration(m_timing.retryWait);
+    m_retryTimer.Start();
+}
+
+void SiteConnection::HangupCommPort() {
+    m_core.logs.debug.WriteLog("No connected clients so tmrHeartbeat is hanging up");
+    m_core.work.Cancel();
+    m_state = APP_HANGINGUP;
+    m_core.port.Hangup();  // disconnected() or closing() comes from inside
+    m_state = APP_RETRY;
+    m_devices.release();
+}
+
+void SiteConnection::HangupClients() {
+    for (clsClient *client : m_core.clients.inState(CLIENT_DISCONNECTING)) {
+        client->setState(CLIENT_IDLE);
+        m_core.replies.refuse(client->SocketId, ERR_ABORTED, SendImmediate, "HangupClients");
+    }
+}
+
+void SiteConnection::CancelConnect() {
+    refuseConnecting(ERR_ABORTED, "CancelConnect");
+    m_triesLeft = 0;
+    m_core.port.Hangup();
+    emit m_core.status.showable(false);
+}
+
+void SiteConnection::inited() {
+    m_state = APP_INITED;
+    for (clsClient *client : m_core.clients.inState(CLIENT_OPEN)) {
+        client->setState(CLIENT_INITED);
+        if (!std::exchange(client->InitedSent, true))
+            m_core.replies.SocketSend(client->SocketId, RSP_PORT_INITED, {}, SendImmediate,
+                                      "frmMyPort_Inited");
+    }
+    emit m_core.status.opened(m_devices.request().SiteID.trimmed());
+}
+
+void SiteConnection::dialing() {
+    m_state = APP_DIALING;
+    emit m_core.status.dialing(m_devices.request().SitePhone.trimmed());
+    for (clsClient *client : m_core.clients.inState(CLIENT_INITED)) {
+        client->setState(CLIENT_DIALING);
+        if (!std::exchange(client->DialingSent, true))
+            m_core.replies.SocketSend(client->SocketId, RSP_DIALING, {}, SendImmediate, "frmMyPort_Dialing");
+    }
+}
+
+void SiteConnection::connected() {
+    m_state = APP_CONNECTED;
+    m_triesLeft = 0;
+    m_connectTimeout = m_timing.link.ConnectTimeout;
+}
+
+void SiteConnection::disconnected() {
+    m_core.logs.debug.WriteLog(QStringLiteral("Disconnect event processing in state %1").arg(m_state));
+    m_devices.linkLost();
+    if (m_state & (APP_RETRY | APP_IDLE)) return;  // somebody has dealt with it
+
+    const eAppState state = std::exchange(m_state, APP_RETRY);
+    const bool lost = !std::exchange(m_inactive, false);
+    waitBeforeRetry();
+    if (state == APP_CONNECTED) refuseConnecting(0, "Disconnect 3");
+    for (clsClient *client : m_core.clients.inState(CLIENT_CONNECTED_STATES | CLIENT_HANGINGUP)) {
+        const bool requested = client->RequestedHangup;
+        const bool wasConnected = client->Connected();
+        client->setState(CLIENT_IDLE);
+        if (requested)
+            m_core.replies.SocketSend(client->SocketId, RSP_OK, {}, SendImmediate, "Disconnect 2");
+        else if (lost && wasConnected)
+            m_core.replies.SocketSend(client->SocketId, MSG_SERVER_DISCONNECTED, {}, SendImmediate,
+                                      "Disconnect 1");
+    }
+    emit m_core.status.showable(false);
+    emit m_core.status.closed();
+}
+
+void SiteConnection::closing() {
+    waitBeforeRetry();
+    m_core.clients.MarkClients(CLIENT_INITED | CLIENT_DIALING, CLIENT_OPEN);
+    m_state = APP_RETRY;
+    emit m_core.status.showable(false);
+    emit m_core.status.closed();
+}
+
+void SiteConnection::modemError(int number, const QString &text) {
+    m_core.logs.error.WriteError(number, "frmmain.frmMyPort_ModemError", text);
+    m_state = APP_RETRY;
+    waitBeforeRetry();
+    emit m_core.status.closed();
+}
+
+void SiteConnection::commError(int number, const QString &text) {
+    m_core.logs.error.WriteError(number, "frmMain.frmMyPort_CommError", text);
+    if (m_state == APP_INITED || m_state == APP_DIALING) {
+        m_state = APP_RETRY;
+        waitBeforeRetry();
+        m_core.clients.MarkClients(CLIENT_INITED | CLIENT_DIALING, CLIENT_OPEN);
+    } else if (m_state == APP_CONNECTED) {
+        m_state = APP_RETRY;
+        waitBeforeRetry();
+        refuseConnecting(number, "frmMYPort_CommError");
+    } else if (m_state == APP_READY) {
+        m_state = APP_HANGINGUP;  // disconnected() tells the clients
+    }
+    emit m_core.status.closed();
+}
+
+/// A direct line costs nothing while it is idle.
+void SiteConnection::inactive() {
+    if (m_devices.request().isDirect()) return;
+    for (clsClient *client : m_core.clients.all()) {
+        m_core.replies.SocketSend(client->SocketId, MSG_INACTIVE_TIMEOUT, {}, SendImmediate,
+                                  "frmMyPort_InactivityTimeout");
+        if (client->Connected()) client->setState(CLIENT_HANGINGUP);
+    }
+    m_inactive = true;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QObject>
+
+/// What the server tells its operator; the status window and the tray icon listen. Dialogues tell
+/// their progress from their own thread.
+class Status : public QObject {
+    Q_OBJECT
+signals:
+    void batchMode(bool on);  // the status window doesn't show itself
+    void showable(bool on);   // false hides it at once
+    void connecting(const QString &site, bool direct, int attempt);
+    void opened(const QString &site);  // the port is open: the tray icon shows
+    void dialing(const QString &phone);
+    void connected(const QString &site, const QString &settings);
+    void progress(const QString &text);
+    void done();  // an operation: back to the connected state
+    void closed();
+};

@@ -1,0 +1,101 @@
+#include "statuswindow.h"
+
+#include "platform/error.h"
+
+#include <QHBoxLayout>
+#include <QTime>
+#include <QVBoxLayout>
+
+StatusWindow::StatusWindow(const Status &status)
+    : m_texts("gantry"),
+      m_settings("Software\\Tarnwell\\Settings\\COM Server"),
+      m_headline(new QLabel),
+      m_detail(new QLabel),
+      m_activity(new QProgressBar),
+      m_details(new QPlainTextEdit),
+      m_detailsButton(new QPushButton(m_texts(206))),
+      m_cancel(new QPushButton(m_texts(207))) {
+    setWindowTitle(m_texts(200));
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    QFont bold = font();
+    bold.setBold(true);
+    bold.setPointSizeF(bold.pointSizeF() * 1.2);
+    m_headline->setFont(bold);
+    m_activity->setRange(0, 0);
+    m_activity->setTextVisible(false);
+    m_activity->setMaximumHeight(8);
+    QSizePolicy policy = m_activity->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    m_activity->setSizePolicy(policy);
+    m_details->setReadOnly(true);
+    m_details->setFixedSize(420, 160);
+    m_details->setMaximumBlockCount(1000);
+    m_detailsButton->setCheckable(true);
+
+    auto *buttons = new QHBoxLayout;
+    buttons->addWidget(m_detailsButton);
+    buttons->addStretch();
+    buttons->addWidget(m_cancel);
+    auto *layout = new QVBoxLayout(this);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    layout->addStrut(420);
+    layout->addWidget(m_headline);
+    layout->addWidget(m_detail);
+    layout->addWidget(m_activity);
+    layout->addLayout(buttons);
+    layout->addWidget(m_details);
+
+    connect(m_cancel, &QPushButton::clicked, this, &StatusWindow::cancelled);
+    connect(m_detailsButton, &QPushButton::toggled, m_details, &QWidget::setVisible);
+    m_detailsButton->setChecked(m_settings.text("StatusDetail") == "SHOW");
+    m_details->setVisible(m_detailsButton->isChecked());
+
+    connect(&status, &Status::batchMode, this, [this](bool on) { m_batchMode = on; });
+    connect(&status, &Status::showable, this, &StatusWindow::setShowable);
+    connect(&status, &Status::connecting, this, [this](const QString &site, bool direct, int attempt) {
+        QStringList details;
+        if (direct) details += m_texts(205);
+        if (attempt > 0) details += m_texts(204) + ' ' + QString::number(attempt + 1);
+        tell(m_texts(201) + ' ' + site, details.join(", "), true);
+    });
+    connect(&status, &Status::dialing, this,
+            [this](const QString &phone) { tell(m_texts(202) + ' ' + phone, {}, true); });
+    connect(&status, &Status::connected, this, [this](const QString &site, const QString &settings) {
+        m_site = site;
+        m_connection = settings;
+        tell(m_texts(203) + ' ' + site, settings, false);
+    });
+    connect(&status, &Status::progress, this,
+            [this](const QString &text) { tell(m_texts(203) + ' ' + m_site, text, true); });
+    connect(&status, &Status::done, this, [this] { tell(m_texts(203) + ' ' + m_site, m_connection, false); });
+}
+
+StatusWindow::~StatusWindow() {
+    if (!m_settings.exists()) return;
+    try {
+        m_settings.set("StatusDetail", m_detailsButton->isChecked() ? "SHOW" : "HIDE");
+    } catch (const Error &) {  // then it looks as before the next time
+    }
+}
+
+void StatusWindow::ForceShow() {
+    if (!m_showable) return;
+    show();
+    raise();
+    activateWindow();
+}
+
+void StatusWindow::setShowable(bool showable) {
+    m_showable = showable;
+    if (!showable) hide();
+}
+
+void StatusWindow::tell(const QString &headline, const QString &detail, bool working) {
+    m_headline->setText(headline);
+    m_detail->setText(detail);
+    m_activity->setVisible(working);
+    m_cancel->setEnabled(working);
+    m_details->appendPlainText(QTime::currentTime().toString("HH:mm:ss  ") + headline +
+                               (detail.isEmpty() ? "" : ", " + detail));
+    if (m_showable && !m_batchMode) show();
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "commserver/core/status.h"
+#include "platform/forms/texts.h"
+#include "platform/settings.h"
+
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QWidget>
+
+/// Shows the operator what the server is doing at the moment, and lets him cancel it. It comes up by
+/// itself, unless the work belongs to a client in batch mode.
+class StatusWindow : public QWidget {
+    Q_OBJECT
+public:
+    explicit StatusWindow(const Status &status);
+    ~StatusWindow() override;  // remembers whether the details are shown
+
+    void ForceShow();
+
+signals:
+    void cancelled();
+
+private:
+    void setShowable(bool showable);
+    void tell(const QString &headline, const QString &detail, bool working);
+
+    const Texts m_texts;
+    Settings m_settings;
+    QLabel *const m_headline, *const m_detail;
+    QProgressBar *const m_activity;
+    QPlainTextEdit *const m_details;  // everything that was told, with its time
+    QPushButton *const m_detailsButton, *const m_cancel;
+    bool m_batchMode = false, m_showable = false;
+    QString m_site, m_connection;
+};

@@ -1,0 +1,150 @@
+#include "terminalwindow.h"
+
+#include "platform/error.h"
+#include "platform/files.h"
+#include "platform/forms/messages.h"
+
+#include <QCloseEvent>
+#include <QFileDialog>
+#include <QMenuBar>
+
+namespace {
+constexpr int Title = 101;
+constexpr int TwipsPerPixel = 15;  // the settings keep sizes in twips
+
+const double fontSizes[] = {14, 12, 11, 10, 9};
+
+/// Colours as the settings keep them, red in the lowest byte.
+const struct {
+    int name;
+    int value;
+} colors[] = {{139, 0x000000}, {143, 0x0000FF}, {141, 0x00FF00}, {145, 0x00FFFF},
+              {140, 0xFF0000}, {144, 0xFF00FF}, {142, 0xFFFF00}, {146, 0xFFFFFF}};
+
+int indexOfColor(int value) {
+    for (int i = 0; i < int(std::size(colors)); ++i)
+        if (colors[i].value == value) return i;
+    return 1;
+}
+
+QColor toColor(int value) {
+    return {value & 0xFF, value >> 8 & 0xFF, value >> 16 & 0xFF};
+}
+}  // namespace
+
+TerminalWindow::TerminalWindow(Port &port)
+    : m_port(port),
+      m_texts("gantry"),
+      m_settings("SOFTWARE\\Tarnwell\\Settings\\COM Server\\Terminal"),
+      m_screen(new TerminalScreen) {
+    setCentralWidget(m_screen);
+    setWindowTitle(m_texts(Title));
+    createMenus();
+
+    const auto size =
+        std::find(std::begin(fontSizes), std::end(fontSizes), m_settings.text("FontSize").toDouble());
+    setFontSize(size == std::end(fontSizes) ? 2 : int(size - fontSizes));
+    setBackColor(m_settings.number("BackColor", m_backColor));
+    setForeColor(m_settings.number("ForeColor", m_foreColor));
+    adjustSize();
+    resize(m_settings.number("Width", width() * TwipsPerPixel) / TwipsPerPixel,
+           m_settings.number("Height", height() * TwipsPerPixel) / TwipsPerPixel);
+
+    connect(m_screen, &TerminalScreen::typed, &port, &Port::Output);
+    connect(&port, &Port::terminalOpened, this, &TerminalWindow::open);
+    connect(&port, &Port::terminalReceived, m_screen, &TerminalScreen::write);
+    connect(&port, &Port::terminalClosed, this, &TerminalWindow::hide);
+    connect(&port, &Port::captureChanged, this, [this](const QString &name) {
+        m_openCapture->setEnabled(name.isEmpty());
+        m_closeCapture->setEnabled(!name.isEmpty());
+        setWindowTitle(name.isEmpty() ? m_texts(Title) : m_texts(Title) + " - " + name);
+    });
+}
+
+TerminalWindow::~TerminalWindow() {
+    try {
+        m_settings.set("FontSize", QString::number(m_screen->font().pointSizeF()));
+        m_settings.set("ForeColor", m_foreColor);
+        m_settings.set("BackColor", m_backColor);
+        m_settings.set("Width", width() * TwipsPerPixel);
+        m_settings.set("Height", height() * TwipsPerPixel);
+    } catch (const Error &) {  // then it looks as before the next time
+    }
+}
+
+void TerminalWindow::createMenus() {
+    QStringList sizes, colorNames;
+    for (const double size : fontSizes) sizes += QString::number(size, 'f', 2);
+    for (const auto &color : colors) colorNames += m_texts(color.name);
+    const auto closeTerminal = [this] { m_port.CloseTerminalWindow(); };
+
+    QMenu *file = menuBar()->addMenu(m_texts(137));
+    m_openCapture = file->addAction(m_texts(103), this, &TerminalWindow::chooseCaptureFile);
+    m_closeCapture = file->addAction(m_texts(104), this, [this] { m_port.CloseCaptureLog(); });
+    m_closeCapture->setEnabled(false);
+    file->addSeparator();
+    file->addAction(m_texts(106), this, closeTerminal);
+
+    m_sizes = addChoices(menuBar()->addMenu(m_texts(102)), sizes, [this](int index) { setFontSize(index); });
+    QMenu *color = menuBar()->addMenu(m_texts(138));
+    m_backColors = addChoices(color->addMenu(m_texts(155)), colorNames,
+                              [this](int index) { setBackColor(colors[index].value); });
+    m_foreColors = addChoices(color->addMenu(m_texts(102)), colorNames,
+                              [this](int index) { setForeColor(colors[index].value); });
+    menuBar()->addAction(m_texts(105), m_screen, &TerminalScreen::clear);
+    menuBar()->addAction(m_texts(106), this, closeTerminal);
+}
+
+QActionGroup *TerminalWindow::addChoices(QMenu *menu, const QStringList &names,
+                                         const std::function<void(int)> &choose) {
+    auto *group = new QActionGroup(this);
+    for (int i = 0; i < names.size(); ++i) {
+        QAction *action = menu->addAction(names[i], this, [=] { choose(i); });
+        action->setCheckable(true);
+        group->addAction(action);
+    }
+    return group;
+}
+
+void TerminalWindow::open(const QByteArray &held) {
+    m_screen->clear();
+    m_screen->write(toAnsi(m_texts(Title)) + "\r\n" + held + "\r\n");
+    show();
+    raise();
+    activateWindow();
+    m_screen->setFocus();
+}
+
+void TerminalWindow::closeEvent(QCloseEvent *event) {
+    event->ignore();
+    m_port.CloseTerminalWindow();
+}
+
+void TerminalWindow::chooseCaptureFile() {
+    QFileDialog dialog(this, {}, {}, "Capture Files (*.CAP)");
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix("txt");
+    if (!dialog.exec()) return;
+    try {
+        m_port.OpenCaptureLog(dialog.selectedFiles().constFirst());
+    } catch (const Error &error) {  // is in the log
+        showMessage(this, error.text(), QMessageBox::Critical, "Error");
+    }
+}
+
+void TerminalWindow::setFontSize(int index) {
+    m_sizes->actions()[index]->setChecked(true);
+    m_screen->setFontSize(fontSizes[index]);
+}
+
+void TerminalWindow::setBackColor(int color) {
+    m_backColor = color;
+    m_backColors->actions()[indexOfColor(color)]->setChecked(true);
+    m_screen->setColors(toColor(m_foreColor), toColor(m_backColor));
+}
+
+void TerminalWindow::setForeColor(int color) {
+    m_foreColor = color;
+    m_foreColors->actions()[indexOfColor(color)]->setChecked(true);
+    m_screen->setColors(toColor(m_foreColor), toColor(m_backColor));
+}

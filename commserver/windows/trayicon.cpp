@@ -1,0 +1,27 @@
+#include "trayicon.h"
+
+#include <QIcon>
+
+TrayIcon::TrayIcon(const Status &status) : m_texts("gantry"), m_icon(QIcon(":/icons/halcyon.svg")) {
+    connect(&m_icon, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
+        if (reason == QSystemTrayIcon::Trigger || reason == QSystemTrayIcon::DoubleClick) emit clicked();
+    });
+    connect(&status, &Status::opened, this, [this](const QString &site) {
+        setTip(m_texts(201) + ' ' + site);
+        m_icon.show();
+    });
+    connect(&status, &Status::dialing, this,
+            [this](const QString &phone) { setTip(m_texts(202) + ' ' + phone); });
+    connect(&status, &Status::connected, this, [this](const QString &site, const QString &settings) {
+        m_connected = m_texts(203) + ' ' + site + "  [" + settings + ']';
+        setTip(m_connected);
+    });
+    connect(&status, &Status::progress, this, &TrayIcon::setTip);
+    connect(&status, &Status::done, this, [this] { setTip(m_connected); });
+    connect(&status, &Status::closed, &m_icon, &QSystemTrayIcon::hide);
+}
+
+/// The notification area has room for 63 characters.
+void TrayIcon::setTip(const QString &tip) {
+    m_icon.setToolTip(tip.left(63));
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "commserver/core/status.h"
+#include "platform/forms/texts.h"
+
+#include <QSystemTrayIcon>
+
+/// Stands in the notification area for as long as there is a link to a site, and tells about it.
+class TrayIcon : public QObject {
+    Q_OBJECT
+public:
+    explicit TrayIcon(const Status &status);
+
+signals:
+    void clicked();
+
+private:
+    void setTip(const QString &tip);
+
+    const Texts m_texts;
+    QSystemTrayIcon m_icon;
+    QString m_connected;  // the tip between two operations
+};

@@ -1,0 +1,350 @@
+#include "commserver/core/server.h"
+
+#include "fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+
+namespace {
+/// A controller that logs on, polls until the site says "END", and opens its passthrough port.
+class ScriptedController : public clsDevice {
+public:
+    using clsDevice::clsDevice;
+
+    DeviceReply DispatchCommand(const DeviceCommand &command) override {
+        DeviceLink &link = m_host.link();
+        switch (command.code) {
+            case CMD_LOGON: {
+                const QByteArray logOn = "LOGIN " + command.request.LoginName.toLatin1() + '\r';
+                return link.TransmitAndResponse(logOn, "r>") ? DeviceReply{RSP_LOGGED_ON}
+                                                             : DeviceReply{RSP_ERR, 908};
+            }
+            case CMD_LOGOFF:
+            case CMD_PASSTHRU_OPEN:
+            case CMD_PASSTHRU_CLOSE:
+                link.Transmit(QByteArray::number(command.code) + '\r');
+                return {RSP_OK};
+            case CMD_CAPTURE:
+                return poll(command);
+            default:
+                return {RSP_ERR, ERR_UNKNOWN_COMMAND};
+        }
+    }
+
+private:
+    DeviceReply poll(const DeviceCommand &command) {
+        m_host.SocketSend(command.client, RSP_STARTED, protocolName(command.code));
+        m_host.link().Transmit("POLL\r");
+        while (true) {
+            const QByteArray record = m_host.link().ReceiveLine(Timeout());
+            if (record.isEmpty()) return {RSP_ERR, ERR_PORT_TIMEOUT};
+            if (record.startsWith("END")) return {RSP_COMPLETED};
+            m_host.SocketSend(command.client, RSP_IN_PROGRESS);
+        }
+    }
+};
+
+struct ServerTest : testing::Test {
+    QTemporaryDir folder;
+    Server::Options options{folder.path() + '/', {}, {}};
+    std::unique_ptr<Server> server;
+
+    ServerTest() {
+        options.timing.retryWait = 300;
+        options.timing.link.Pause = 5;
+        options.timing.link.InitTimeout = 300;
+        options.devices.controller = [](int, DeviceHost &host) {
+            return std::make_unique<ScriptedController>(host);
+        };
+    }
+    void start() {
+        server = std::make_unique<Server>(options);
+        ASSERT_TRUE(server->start());
+    }
+    void SetUp() override { start(); }
+
+    QString log(const QString &name) const {
+        QFile file(folder.filePath(name));
+        return file.open(QIODevice::ReadOnly) ? QString::fromLatin1(file.readAll()) : QString();
+    }
+};
+}  // namespace
+
+TEST_F(ServerTest, AnswersEveryMessage) {
+    Client client("Skt_HFWCom");
+    EXPECT_EQ(client.ask("200;Tarnwell"), "522");
+    const struct {
+        QString message;
+        int flags;
+        QString answer;
+    } cases[] = {
+        {"211", 4, "501"},
+        {"215", 4, "501"},
+        {"112", 4, "501"},
+        {"212", 4, "501"},
+        {"213", 4, "501"},
+        {"204", 4, "501"},
+        {"207", 4, "501"},
+        {"", 4, "502;998"},
+        {"abc", 4, "502;998"},
+        {"103", 4, "502;998"},
+        {";;;;", 4, "502;998"},
+        {"103", 5, "502;951"},
+        {"", 5, "502;951"},
+        {"201", 5, "502;951"},
+        {"102", 4, "502;904"},
+        {"200", 4, "522"},
+        {"149", 4, "523"},
+        {"211", 4, "501"},
+        {"102;\u00ff", 4, "502;904"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(client.ask(c.message, c.flags), c.answer) << c.message.toStdString();
+}
+
+TEST_F(ServerTest, KnowsOnlyClientsThatOpenedIt) {
+    Client stranger("Skt_Stranger"), client("Skt_HFWCom");
+    stranger.send("211");
+    stranger.send("103", SendQueued);
+    EXPECT_EQ(client.ask("200;Tarnwell"), "522");
+    EXPECT_EQ(stranger.ask("200"), "522");  // and nothing before it
+    EXPECT_TRUE(log("socket.log").contains("ProcessMessage, No client!"));
+}
+
+TEST_F(ServerTest, PollsOverASerialCable) {
+    SerialSite site(1);
+    site.script = [](const QByteArray &line) -> QByteArray {
+        return line.startsWith("LOGIN operator") ? "r>" : line == "POLL\r" ? "one\r\ntwo\r\nEND\r\n" : "";
+    };
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    client.ask("212");
+    EXPECT_EQ(client.ask(connectMessage(serialRequest(1))), "503");
+    EXPECT_EQ(client.next(), "505");
+    EXPECT_EQ(client.ask("103", SendQueued), "516");
+    client.send("201;r7300.trn;Y", SendQueued);
+    EXPECT_EQ(client.until(RSP_COMPLETED), "509;CMD_CAPTURE 521 521 511");
+    EXPECT_EQ(client.ask("115", SendQueued), "501");
+    EXPECT_EQ(client.ask("207"), "501");
+    EXPECT_EQ(client.ask("103", SendQueued), "502;951");
+
+    const QString detail = log("commdet.log");
+    EXPECT_TRUE(detail.contains("SEND: LOGIN ********(13)")) << detail.toStdString();
+    EXPECT_TRUE(detail.contains("REC1: one(13)(10)"));
+    EXPECT_FALSE(log("socket.log").contains("secret1"));
+}
+
+TEST_F(ServerTest, RunsCommandFileVerbs) {
+    SerialSite site(2);
+    const QString capture = folder.filePath("line.cap");
+    Client client("GantryCMD"), other("Skt_KELTCom");
+    client.ask("200");
+    other.ask("200");
+    client.send(connectMessage(serialRequest(2)));
+    client.until(RSP_CONNECTED);
+    const struct {
+        QString message;
+        QString answer;
+    } cases[] = {
+        {"250;" + capture, "501"},  {"250;" + capture, "501"}, {"203;'ATZ'", "501"},
+        {"203;'AT' (90) !", "501"}, {"203;\"open", "502;961"}, {"203;(256)", "502;961"},
+        {"206;'never'", "502;921"}, {"205;0", "501"},          {"205;x", "502;13"},
+        {"205;9999999", "502;6"},   {"208;2", "501"},          {"208;9", "502;956"},
+        {"209;1", "501"},           {"209;x", "502;957"},      {"209;61", "502;957"},
+        {"210;5", "501"},           {"210;", "502;958"},       {"214;1340", "501"},
+        {"214;1341", "502;957"},    {"999", "502;998"},
+    };
+    client.ask("209;0", SendQueued);
+    for (const auto &c : cases)
+        EXPECT_EQ(client.ask(c.message, SendQueued), c.answer) << c.message.toStdString();
+    EXPECT_TRUE(waitUntil([&] { return site.received() == "ATZ\r\nATZ"; })) << site.received().toStdString();
+
+    EXPECT_EQ(other.ask("250;x", SendQueued), "502;902");
+    EXPECT_EQ(other.ask("251", SendQueued), "502;902");
+    client.send("206;'READY'", SendQueued);
+    site.send("not READY yet");
+    EXPECT_EQ(client.next(), "501");
+    EXPECT_EQ(client.ask("251", SendQueued), "501");
+    EXPECT_EQ(log("line.cap"), "ATZ\r\nATZnot READY yet");
+}
+
+TEST_F(ServerTest, DialsWithAModem) {
+    const struct {
+        QByteArray answer;
+        QString replies;
+    } cases[] = {
+        {"CONNECT 9600\r\n", "503 504 505"},
+        {"1\r\n", "503 504 505"},
+        {"RING\r\nBUSY\r\n", "503 504 502;925"},
+        {"\r\nNO DIAL TONE\r\n", "503 504 502;963"},
+        {"NO CARRIER\r\n", "503 504 502;964"},
+        {"8\r\n", "503 504 502;965"},
+        {"5\r\n", "503 504 502;926"},
+    };
+    SerialSite site(3);
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    for (const auto &c : cases) {
+        site.forget();
+        site.script = modem(c.answer);
+        client.send(connectMessage(modemRequest(3)));
+        EXPECT_EQ(client.until(c.replies.endsWith("505") ? RSP_CONNECTED : RSP_ERR), c.replies);
+        EXPECT_EQ(site.received(), "\r\nAT\r\nAT&FE0V1X4S7=120&C1\r\nATDT555-0100\r");
+        client.ask("207");
+    }
+}
+
+TEST_F(ServerTest, ASilentModemHoldsNobodyUp) {
+    SerialSite site(4);
+    Client client("Skt_HFWCom"), other("Skt_KELTCom");
+    client.ask("200");
+    other.ask("200");
+    client.send(connectMessage(modemRequest(4)));
+    while (site.received().isEmpty()) EXPECT_EQ(other.ask("215"), "501");
+    EXPECT_EQ(client.next(), "502;966");
+
+    client.send(connectMessage(modemRequest(4)));
+    ASSERT_TRUE(waitUntil([&] { return site.received().count("AT") == 2; }));
+    EXPECT_EQ(client.ask("112"), "501");
+    EXPECT_EQ(client.next(), "502;927");
+}
+
+TEST_F(ServerTest, TellsWhenTheNetworkLinkIsLost) {
+    NetworkSite site;
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    client.send(connectMessage(networkRequest(site)));
+    EXPECT_EQ(client.until(RSP_CONNECTED), "503 504 505");
+    EXPECT_EQ(client.ask(connectMessage(networkRequest(site))), "519");
+    site.hangUp();
+    EXPECT_EQ(client.next(), "152");
+
+    ConnectRequest closed = networkRequest(site);
+    closed.SitePhone = "127.0.0.1/1";
+    client.send(connectMessage(closed));
+    EXPECT_EQ(client.until(RSP_ERR), "503 504 502;932");
+}
+
+TEST_F(ServerTest, ClientsShareTheLinkToTheirSite) {
+    NetworkSite site;
+    Client first("Skt_HFWCom"), second("Skt_KELTCom");
+    first.ask("200");
+    second.ask("200");
+    first.send(connectMessage(networkRequest(site)));
+    first.until(RSP_CONNECTED);
+
+    ConnectRequest elsewhere = networkRequest(site), gauge = elsewhere;
+    elsewhere.SiteID = "002";
+    gauge.ConnectWho = ConnectRequest::Gauge;
+    gauge.ConnectMethod = ConnectRequest::OwnPhone;
+    EXPECT_EQ(second.ask(connectMessage(elsewhere)), "502;913");
+    EXPECT_EQ(second.ask(connectMessage(gauge)), "502;980");
+    second.send(connectMessage(networkRequest(site)));
+    EXPECT_EQ(second.until(RSP_CONNECTED), "503 504 505");
+    gauge.ConnectMethod = ConnectRequest::Passthrough;
+    EXPECT_EQ(first.ask(connectMessage(gauge)), "519");
+
+    EXPECT_EQ(first.ask("207"), "501");
+    EXPECT_TRUE(site.isConnected());
+    EXPECT_EQ(second.ask("207"), "501");
+    EXPECT_TRUE(waitUntil([&] { return !site.isConnected(); }));
+}
+
+TEST_F(ServerTest, ReachesTheGaugeThroughTheController) {
+    NetworkSite site;
+    site.script = [](const QByteArray &line) { return line.startsWith("LOGIN") ? "r>" : ""; };
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    ConnectRequest controller = networkRequest(site), gauge = controller;
+    controller.ConnectMethod = gauge.ConnectMethod = ConnectRequest::Passthrough;
+    gauge.ConnectWho = ConnectRequest::Gauge;
+    gauge.PostDialStr = "'HELLO' (13)";
+
+    client.send(connectMessage(gauge));
+    EXPECT_EQ(client.until(RSP_CONNECTED), "503 504 505");
+    EXPECT_EQ(site.received(), "HELLO\rLOGIN operator\r216\r");
+    EXPECT_EQ(client.ask("118;Gauge.dat", SendQueued), "502;939");  // the gauge knows no commands yet
+    EXPECT_EQ(client.ask("114", SendQueued), "502;939");
+
+    site.forget();
+    EXPECT_EQ(client.ask(connectMessage(controller)), "505");
+    EXPECT_EQ(client.ask(connectMessage(gauge)), "505");
+    EXPECT_EQ(client.ask("207"), "501");
+    EXPECT_TRUE(waitUntil([&] { return site.received() == "217\rLOGIN operator\r216\r217\r115\r"; }))
+        << site.received().toStdString();
+}
+
+TEST_F(ServerTest, CancelsOnlyTheClientsOwnWork) {
+    NetworkSite site;
+    Client client("Skt_HFWCom"), other("Skt_KELTCom");
+    client.ask("200");
+    other.ask("200");
+    client.send(connectMessage(networkRequest(site)));
+    client.until(RSP_CONNECTED);
+    client.send("201;r7300.trn;N", SendQueued);
+    EXPECT_EQ(client.next(), "509;CMD_CAPTURE");
+    EXPECT_EQ(other.ask("215"), "519");
+    EXPECT_EQ(other.ask("112"), "501");
+    site.send("record\r");
+    EXPECT_EQ(client.next(), "521");
+    EXPECT_EQ(client.ask("112"), "501");
+    EXPECT_EQ(client.next(), "502;927");
+    EXPECT_EQ(client.ask("215"), "501");
+}
+
+TEST_F(ServerTest, OutlivesAClientThatDiesInTheMiddle) {
+    NetworkSite site;
+    Client other("Skt_KELTCom");
+    other.ask("200");
+    auto client = std::make_unique<Client>("Skt_HFWCom");
+    client->ask("200");
+    client->send(connectMessage(networkRequest(site)));
+    client->until(RSP_CONNECTED);
+    client->send("201;r7300.trn;N", SendQueued);
+    EXPECT_EQ(client->next(), "509;CMD_CAPTURE");
+    client.reset();
+    site.send("record\r");
+    EXPECT_TRUE(waitUntil([&] { return other.ask("215") == "501"; }));  // the poll has ended
+    EXPECT_TRUE(log("socket.log").contains("SDBL:   Skt_HFWCom"));
+}
+
+TEST_F(ServerTest, StaysResponsiveWhileASiteSendsNoise) {
+    NetworkSite site;
+    Client client("Skt_HFWCom"), other("Skt_KELTCom");
+    client.ask("200");
+    client.ask("212");
+    other.ask("200");
+    client.send(connectMessage(networkRequest(site)));
+    client.until(RSP_CONNECTED);
+    client.send("201;r7300.trn;N", SendQueued);
+    client.next();
+
+    const QByteArray noise = QByteArray(1 << 16, '~') + "\r\n\r\n\r\n" + QByteArray(1000, '\a');
+    int slow = 0;
+    for (int i = 0; i < 200; ++i) {
+        site.send(noise);
+        QElapsedTimer time;
+        time.start();
+        EXPECT_EQ(other.ask("215"), "519");
+        if (time.elapsed() > 100) ++slow;
+    }
+    EXPECT_LE(slow, 2);  // when the machine itself was busy
+}
+
+TEST_F(ServerTest, EndsWhenTheLastClientHasGone) {
+    server.reset();
+    options.timing.endWait = 200;
+    start();
+    bool ended = false;
+    QObject::connect(server.get(), &Server::ended, [&] { ended = true; });
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    EXPECT_FALSE(waitUntil([&] { return ended; }, 500));
+    server.reset();
+    start();
+    QObject::connect(server.get(), &Server::ended, [&] { ended = true; });
+    EXPECT_TRUE(waitUntil([&] { return ended; }));
+    EXPECT_TRUE(log("debug.log").endsWith("=== CLOSING DEBUG LOG ===\r\n"));
+}

@@ -1,0 +1,94 @@
+#include "commserver/windows/statuswindow.h"
+#include "commserver/windows/terminalwindow.h"
+#include "fixtures.h"
+
+#include <gtest/gtest.h>
+
+#include <QMenuBar>
+#include <QTest>
+
+TEST(TerminalScreen, ShowsWhatComesAndTellsWhatIsTyped) {
+    TerminalScreen screen;
+    screen.resize(screen.sizeHint());
+    QByteArray typed;
+    QObject::connect(&screen, &TerminalScreen::typed, [&](const QByteArray &text) { typed += text; });
+    screen.write("one\r\n\x1b[1mtwo\x1b[0m \xfc X\b!\r\n");
+    EXPECT_EQ(screen.line(0), "one");
+    EXPECT_EQ(screen.line(1), QString::fromUtf8("two ü !"));
+    screen.resize(0, 0);  // minimised
+    screen.clear();
+    EXPECT_EQ(screen.line(0), "");
+
+    QTest::keyClicks(&screen, "Ab1");
+    QTest::keyClick(&screen, Qt::Key_Return);
+    QTest::keyClick(&screen, Qt::Key_Backspace);
+    QTest::keyClick(&screen, Qt::Key_C, Qt::ControlModifier);
+    QTest::keyClick(&screen, Qt::Key_Up);
+    EXPECT_EQ(typed, "Ab1\r\b\x03\x1b[A");
+}
+
+TEST(TerminalWindow, GivesTheLinkToTheOperator) {
+    Logs logs;
+    Port port(logs);
+    SerialSite site(9);
+    LinkSettings settings;
+    settings.PortNumber = "9";
+    settings.BaudRate = "9600";
+    settings.Parity = "N";
+    settings.length = "8";
+    settings.stopbits = "1";
+    port.OpenComm(settings);
+    port.Connect();
+    site.send("hello");
+    EXPECT_TRUE(waitUntil([&] { return port.deviceLink().BufferCount() == 5; }));
+
+    int size;
+    {
+        TerminalWindow window(port);
+        port.OpenTerminalWindow();
+        EXPECT_TRUE(window.isVisible());
+        auto *screen = window.findChild<TerminalScreen *>();
+        EXPECT_EQ(screen->line(0), "Halcyon Chat Window");
+        EXPECT_EQ(screen->line(1), "hello");
+        site.send("r>");
+        EXPECT_TRUE(waitUntil([&] { return screen->line(2) == "r>"; }));
+        QTest::keyClicks(screen, "x");
+        EXPECT_TRUE(waitUntil([&] { return site.received() == "x"; }));
+
+        const auto choose = [&](const QString &menu, int index) {
+            for (QMenu *found : window.findChildren<QMenu *>())
+                if (found->title() == menu) found->actions()[index]->trigger();
+        };
+        choose("Fo&nt", 0);
+        size = screen->font().pointSize();
+        EXPECT_EQ(size, 14);
+        window.close();
+        EXPECT_FALSE(window.isVisible());
+        EXPECT_FALSE(port.TerminalOpen());
+    }
+    EXPECT_EQ(TerminalWindow(port).findChild<TerminalScreen *>()->font().pointSize(), size);
+}
+
+TEST(StatusWindow, ShowsItselfUnlessAClientWorksInBatchMode) {
+    Status status;
+    StatusWindow window(status);
+    emit status.showable(true);
+    emit status.batchMode(true);
+    emit status.connecting("001", true, 0);
+    EXPECT_FALSE(window.isVisible());
+    window.ForceShow();
+    EXPECT_TRUE(window.isVisible());
+    emit status.showable(false);
+    EXPECT_FALSE(window.isVisible());
+    window.ForceShow();
+    EXPECT_FALSE(window.isVisible());
+
+    emit status.showable(true);
+    emit status.batchMode(false);
+    emit status.connecting("001", false, 1);
+    EXPECT_TRUE(window.isVisible());
+    auto *cancel = window.findChildren<QPushButton *>().last();
+    EXPECT_TRUE(cancel->isEnabled());
+    emit status.connected("001", "COM1:9600,8,N,1");
+    EXPECT_FALSE(cancel->isEnabled());
+}
