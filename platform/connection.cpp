@@ -14,6 +14,13 @@ namespace {
 bool same(const QByteArray &name, const char *other) {
     return qstricmp(name.constData(), other) == 0;
 }
+
+bool isKey(sqlite3_stmt *statement, const Column &column) {
+    int isKey = 0;
+    sqlite3_table_column_metadata(sqlite3_db_handle(statement), nullptr, column.table, column.field, nullptr,
+                                  nullptr, nullptr, &isKey, nullptr);
+    return isKey;
+}
 }  // namespace
 
 Columns::Columns(sqlite3_stmt *statement) {
@@ -23,6 +30,7 @@ Columns::Columns(sqlite3_stmt *statement) {
         column.table = sqlite3_column_table_name(statement, i);
         column.field = sqlite3_column_origin_name(statement, i);
         if (const char *declared = sqlite3_column_decltype(statement, i)) column.type = fieldType(declared);
+        if (column.type == FieldType::Counter && !isKey(statement, column)) column.type = FieldType::Long;
         column.repeated = std::any_of(m_columns.begin(), m_columns.end(),
                                       [&](const Column &other) { return same(other.name, column.name); });
         m_columns.push_back(column);
@@ -99,6 +107,7 @@ int noteAction(void *context, int action, const char *name, const char *detail, 
 
 Session::Session(const QString &path, Workspace::Access access) : path(path) {
     const bool exclusive = access == Workspace::Exclusive;
+    patience = exclusive ? 1000 : 5000;
     const auto check = [&](int result) {
         if (result != SQLITE_OK) throwOpenError(db.get(), result, path, exclusive);
     };
@@ -311,23 +320,22 @@ void Statement::bind(std::span<const Value> args) {
 bool Statement::step() {
     if (m_done) return false;
     const int result = sqlite3_step(m_prepared->statement);
+    if (result != SQLITE_ROW && result != SQLITE_DONE)
+        throwDatabaseError(m_session->db.get(), result, m_prepared.get());
+    if (m_reading && result == SQLITE_ROW) return true;
+
+    // SQLite prepares a statement anew when the schema has changed.
+    const int preparations = sqlite3_stmt_status(m_prepared->statement, SQLITE_STMTSTATUS_REPREPARE, 0);
+    if (preparations != std::exchange(m_prepared->preparations, preparations))
+        m_prepared->columns = Columns(m_prepared->statement);
     if (result == SQLITE_ROW) {
-        if (!m_reading) startReading();
+        m_reading = true;
+        ++m_session->reading;
         return true;
     }
-    if (result != SQLITE_DONE) throwDatabaseError(m_session->db.get(), result, m_prepared.get());
     stop();
     m_done = true;
     return false;
-}
-
-void Statement::startReading() {
-    m_reading = true;
-    ++m_session->reading;
-    const int preparations = sqlite3_stmt_status(m_prepared->statement, SQLITE_STMTSTATUS_REPREPARE, 0);
-    if (preparations == m_prepared->preparations) return;
-    m_prepared->columns = Columns(m_prepared->statement);
-    m_prepared->preparations = preparations;
 }
 
 Value Statement::value(int index) const {

@@ -63,7 +63,7 @@ struct Session {
     int reading = 0;       // results that are being read
     bool special = false;  // has temporary tables, attached files or settings of its own
     Prepared *preparing = nullptr;
-    int patience = 1000;  // milliseconds to wait for a lock
+    int patience;  // milliseconds to wait for a lock
     QElapsedTimer waiting;
 };
 
@@ -141,7 +141,6 @@ public:
 
 private:
     void bind(std::span<const Value> args);
-    void startReading();
     void stop();
 
     QString m_sql;

@@ -53,7 +53,9 @@ private:
 
 /// Databases that share their transactions. A workspace has one connection for each file, so a
 /// transaction begun on it covers every handle opened through it, before or after the begin;
-/// nested transactions are savepoints. Other workspaces commit on their own.
+/// nested transactions are savepoints. Other workspaces commit on their own. While a transaction has
+/// used a file, others wait to write there for up to ten seconds; within the same thread, where
+/// waiting can't help, they fail at once with Locked. A workspace belongs to one thread.
 class Workspace {
 public:
     enum Access { ReadWrite, ReadOnly, Exclusive };

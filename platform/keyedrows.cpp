@@ -8,11 +8,6 @@
 namespace {
 constexpr qint64 noRecord = std::numeric_limits<qint64>::min();  // an outer join found none
 
-qint64 idAt(const Statement &statement, int column) {
-    const bool none = sqlite3_column_type(statement.handle(), column) == SQLITE_NULL;
-    return none ? noRecord : sqlite3_column_int64(statement.handle(), column);
-}
-
 bool isTable(sqlite3 *db, const QString &name) {
     return sqlite3_table_column_metadata(db, nullptr, name.toUtf8(), "_rowid_", nullptr, nullptr, nullptr,
                                          nullptr, nullptr) == SQLITE_OK;
@@ -24,13 +19,15 @@ bool KeyedRows::suits(const Database &db, const SelectParts &parts) {
                        [&](const auto &source) { return isTable(db.connection().handle(), source.table); });
 }
 
-KeyedRows::KeyedRows(const Database &db, const SelectParts &parts, const std::vector<Value> &args,
-                     const Columns &columns)
-    : ResultRows(columns), m_db(db), m_args(args), m_columnsSql(parts.columns), m_from(parts.from) {
+KeyedRows::KeyedRows(const Database &db, const SelectParts &parts, const std::vector<Value> &args)
+    : m_db(db), m_args(args), m_columnsSql(parts.columns), m_from(parts.from) {
+    Statement none(m_db.connection(), "SELECT " + m_columnsSql + " FROM " + m_from + " LIMIT 0", m_args);
+    none.step();
+    m_columns = none.columns();
     for (const auto &source : parts.sources)
         m_tables.push_back({source.table, quotedName(source.name) + "._rowid_", {}, {}, {}});
-    for (int i = 0; i < columns.size(); ++i) {
-        const QString name = QString::fromUtf8(columns[i].table);
+    for (int i = 0; i < m_columns.size(); ++i) {
+        const QString name = QString::fromUtf8(m_columns[i].table);
         const auto isOwner = [&](const Table &table) {
             return table.name.compare(name, Qt::CaseInsensitive) == 0;
         };
@@ -57,22 +54,29 @@ void KeyedRows::collect(const SelectParts &parts) {
     rest += " ORDER " + (parts.order.isEmpty() ? "BY " + ids[0] : parts.order);
     if (!parts.limit.isEmpty()) rest += " LIMIT " + parts.limit;
 
-    const auto run = [&](const QString &sql, int firstId) {
+    const auto run = [&](const QString &sql) {
         Statement statement(m_db.connection(), sql, m_args);
         while (statement.step())
-            for (int i = 0; i < int(m_tables.size()); ++i) m_keys.push_back(idAt(statement, firstId + i));
+            for (size_t i = 0; i < m_tables.size(); ++i) m_keys.push_back(idAt(statement, i));
     };
     if (plain) {
         try {
-            return run("SELECT " + rest, 0);
+            return run("SELECT " + rest);
         } catch (const Error &) {
             m_keys.clear();  // a name in the order may be clear only among the columns
         }
     }
-    run("SELECT " + m_columnsSql + ", " + rest, m_columns.size());
+    run("SELECT " + m_columnsSql + ", " + rest);
 }
 
 // ---- Keys ----
+
+/// The ids are the last columns.
+qint64 KeyedRows::idAt(const Statement &statement, size_t table) const {
+    const int column = statement.columns().size() - int(m_tables.size() - table);
+    const bool none = sqlite3_column_type(statement.handle(), column) == SQLITE_NULL;
+    return none ? noRecord : sqlite3_column_int64(statement.handle(), column);
+}
 
 KeyedRows::Key KeyedRows::key(qint64 position) const {
     const auto start = m_keys.begin() + position * qint64(m_tables.size());
@@ -105,7 +109,7 @@ std::vector<KeyedRows::Key> KeyedRows::keysWhere(const QString &condition,
     Statement statement(m_db.connection(), select(condition), args);
     while (statement.step()) {
         Key key;
-        for (int i = 0; i < int(m_tables.size()); ++i) key.push_back(idAt(statement, m_columns.size() + i));
+        for (size_t i = 0; i < m_tables.size(); ++i) key.push_back(idAt(statement, i));
         keys.push_back(std::move(key));
     }
     return keys;
@@ -116,7 +120,7 @@ std::vector<KeyedRows::Key> KeyedRows::keysWhere(const QString &condition,
 std::optional<Record> KeyedRows::read(qint64 position) {
     {
         Statement statement(m_db.connection(), m_readSql, withKey(m_args, key(position)));
-        if (statement.step()) return recordOf(statement, m_columns.size());
+        if (statement.step()) return recordOf(statement);
     }
     if (m_tables.size() > 1 && joinAnew(position)) return read(position);
     return {};

@@ -10,8 +10,7 @@
 class KeyedRows : public ResultRows {
 public:
     static bool suits(const Database &db, const SelectParts &parts);
-    KeyedRows(const Database &db, const SelectParts &parts, const std::vector<Value> &args,
-              const Columns &columns);
+    KeyedRows(const Database &db, const SelectParts &parts, const std::vector<Value> &args);
 
     qint64 count() const override { return qint64(m_keys.size() / m_tables.size()); }
     std::optional<Record> read(qint64 position) override;
@@ -36,6 +35,7 @@ private:
     };
 
     void collect(const SelectParts &parts);
+    qint64 idAt(const Statement &statement, size_t table) const;
     Key key(qint64 position) const;
     std::vector<Value> withKey(std::vector<Value> args, const Key &key) const;
     QString isKey(size_t firstParameter) const;

@@ -11,7 +11,7 @@ Field &Field::operator=(const Value &value) {
 }
 
 struct Recordset::State {
-    /// A row as it is now. What was read lately is good as long as this process changes nothing.
+    /// A row as it was a moment ago at most.
     const std::optional<Record> &row(qint64 position);
     const Record &current();
 
@@ -120,7 +120,9 @@ void Recordset::movePrevious() {
 
 void Recordset::moveTo(qint64 position) {
     cancel();
-    state().position = std::clamp<qint64>(position, -1, count());
+    State &state = this->state();
+    state.position = std::clamp<qint64>(position, -1, count());
+    state.read.remove(state.position);
 }
 
 Recordset::Bookmark Recordset::bookmark() const {
@@ -188,6 +190,8 @@ void Recordset::setValue(int index, const Value &value) {
     if (!state.rows->isWritable(index))
         throw Error(ErrorNumber::ReadOnly,
                     QStringLiteral("%1 can't be changed.").arg(QString::fromUtf8(column.name)));
+    if (column.type == FieldType::Counter && state.mode != Adding)
+        throw Error(ErrorNumber::ReadOnly, "The database numbers the records itself.");
     if (state.mode == NoEdit) edit();
     state.edited[size_t(index)] = converted(value, column.type.value_or(FieldType::Memo));
     state.given[size_t(index)] =
@@ -210,6 +214,7 @@ void Recordset::add() {
 void Recordset::edit() {
     State &state = this->state();
     state.mode = NoEdit;
+    state.read.remove(state.position);
     state.before = state.edited = state.current();
     state.given.assign(state.edited.size(), false);
     state.mode = Editing;

@@ -9,8 +9,13 @@ namespace {
 /// Rows without records of their own, such as sums: a picture of the moment, for reading only.
 class StoredRows : public ResultRows {
 public:
-    StoredRows(const Database &db, const QString &sql, const std::vector<Value> &args, const Columns &columns)
-        : ResultRows(columns), m_db(db), m_sql(sql), m_args(args), m_records(recordsOf(sql, args)) {}
+    StoredRows(const Database &db, const QString &sql, const std::vector<Value> &args)
+        : m_db(db), m_sql(sql), m_args(args) {
+        Statement statement(m_db.connection(), sql, args);
+        bool more = statement.step();
+        m_columns = statement.columns();
+        for (; more; more = statement.step()) m_records.push_back(recordOf(statement));
+    }
 
     qint64 count() const override { return qint64(m_records.size()); }
     std::optional<Record> read(qint64 position) override { return m_records[size_t(position)]; }
@@ -24,8 +29,9 @@ public:
     qint64 find(const QString &condition, const std::vector<Value> &args, qint64 from) override {
         std::vector<Value> all = m_args;
         all.insert(all.end(), args.begin(), args.end());
-        const std::vector<Record> matches =
-            recordsOf("SELECT * FROM (" + m_sql + ") WHERE " + condition, all);
+        std::vector<Record> matches;
+        Statement statement(m_db.connection(), "SELECT * FROM (" + m_sql + ") WHERE " + condition, all);
+        while (statement.step()) matches.push_back(recordOf(statement));
         const auto found = std::find_first_of(m_records.begin() + std::min(from, count()), m_records.end(),
                                               matches.begin(), matches.end());
         return found == m_records.end() ? -1 : found - m_records.begin();
@@ -38,12 +44,6 @@ public:
     void remove(qint64) override { refuse(); }
 
 private:
-    std::vector<Record> recordsOf(const QString &sql, const std::vector<Value> &args) const {
-        std::vector<Record> records;
-        Statement statement(m_db.connection(), sql, args);
-        while (statement.step()) records.push_back(recordOf(statement, m_columns.size()));
-        return records;
-    }
     [[noreturn]] static void refuse() {
         throw Error(ErrorNumber::ReadOnly, "These rows are sums or the like and can't be changed.");
     }
@@ -60,18 +60,17 @@ bool isSelect(const QString &sql) {
 }
 }  // namespace
 
-Record ResultRows::recordOf(const Statement &statement, int size) {
+Record ResultRows::recordOf(const Statement &statement) const {
     Record record;
-    record.reserve(size_t(size));
-    for (int i = 0; i < size; ++i) record.push_back(statement.value(i));
+    record.reserve(size_t(m_columns.size()));
+    for (int i = 0; i < m_columns.size(); ++i) record.push_back(statement.value(i));
     return record;
 }
 
 std::unique_ptr<ResultRows> ResultRows::open(const Database &db, const QString &sql,
                                              const std::vector<Value> &args) {
     const QString select = isSelect(sql) ? sql : "SELECT * FROM " + quotedName(sql);
-    const Columns columns = Statement(db.connection(), select, args).columns();
     const std::optional<SelectParts> parts = SelectParts::of(select);
-    if (parts && KeyedRows::suits(db, *parts)) return std::make_unique<KeyedRows>(db, *parts, args, columns);
-    return std::make_unique<StoredRows>(db, select, args, columns);
+    if (parts && KeyedRows::suits(db, *parts)) return std::make_unique<KeyedRows>(db, *parts, args);
+    return std::make_unique<StoredRows>(db, select, args);
 }

@@ -30,8 +30,7 @@ public:
     virtual void remove(qint64 position) = 0;
 
 protected:
-    explicit ResultRows(const Columns &columns) : m_columns(columns) {}
-    static Record recordOf(const Statement &statement, int size);
+    Record recordOf(const Statement &statement) const;
 
-    const Columns m_columns;
+    Columns m_columns;
 };

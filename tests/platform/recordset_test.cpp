@@ -187,9 +187,11 @@ TEST_F(RecordsetTest, OpensWhateverCanBeSelected) {
         QStringList found;
         for (; !records.eof(); records.moveNext()) found << records[0].toString().replace(' ', '_');
         EXPECT_EQ(found.join(' '), values) << sql;
-        if (found.isEmpty()) continue;
-        records.moveFirst();
-        EXPECT_EQ(errorOf([&] { records[0] = 1; }), writable ? 0 : int(ErrorNumber::ReadOnly)) << sql;
+        const auto write = [&] {
+            records.add();
+            records[0] = 1;
+        };
+        EXPECT_EQ(errorOf(write), writable ? 0 : int(ErrorNumber::ReadOnly)) << sql;
     }
     EXPECT_EQ(errorOf([&] { db.edit("SELECT Colour FROM Card"); }), ErrorNumber::UnknownName);
     EXPECT_EQ(errorOf([&] { db.edit("Cards; DROP TABLE Card"); }), ErrorNumber::TableNotFound);
@@ -198,4 +200,14 @@ TEST_F(RecordsetTest, OpensWhateverCanBeSelected) {
         db.edit("SELECT ? || Name AS Title, Name FROM Card WHERE Number = ? ORDER BY Name", "Mr ", 1);
     EXPECT_EQ(chosen["Title"].toString(), "Mr Ann");
     EXPECT_TRUE(chosen.findFirst("Title = ?", "Mr Ann"));
+}
+
+TEST_F(RecordsetTest, FollowsASchemaThatAnotherTaskChanges) {
+    Recordset before = db.edit("Card");
+    Workspace other;
+    Database elsewhere = other.open(db.path());
+    elsewhere.execute("ALTER TABLE Card ADD COLUMN Colour TEXT DEFAULT 'red'");
+    EXPECT_TRUE(before.findFirst("Number = 2"));
+    EXPECT_EQ(before["Name"].toString(), "ann");
+    EXPECT_EQ(db.edit("Card")["Colour"].toString(), "red");
 }
