@@ -215,7 +215,7 @@ void Connection::startLevels() {
     if (!m_started) {
         useIdleSession();
         m_session->run(m_access == Workspace::ReadOnly ? "BEGIN" : "BEGIN IMMEDIATE");
-        if (m_access != Workspace::Exclusive) lockHolders.push_back(m_session.get());
+        if (m_access == Workspace::ReadWrite) lockHolders.push_back(m_session.get());
         m_started = 1;
         m_lostRows = false;
     }

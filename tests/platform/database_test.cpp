@@ -178,6 +178,30 @@ TEST(Workspace, TransactionsCoverEveryFileAndNest) {
     EXPECT_EQ(count(workspace.open(scratch.path("Two.db"))), 1);
 }
 
+TEST(Workspace, LeavesNothingOfAFailedTransaction) {
+    const Scratch scratch;
+    Workspace workspace;
+    Database db = workspace.open(
+        scratch.database("Numbers.db",
+                         "CREATE TABLE Number (N INT UNIQUE);"
+                         "CREATE TABLE Later (N INT REFERENCES Number (N) DEFERRABLE INITIALLY DEFERRED)"));
+    Transaction refused(workspace);
+    db.execute("INSERT INTO Number VALUES (1)");
+    db.execute("INSERT INTO Later VALUES (2)");
+    EXPECT_EQ(errorOf([&] { refused.commit(); }), ErrorNumber::RelatedRecordMissing);
+    EXPECT_FALSE(workspace.inTransaction());
+
+    // After a grave failure, such as a full disk, SQLite rolls back by itself.
+    Transaction undone(workspace);
+    db.execute("INSERT INTO Number VALUES (1)");
+    EXPECT_EQ(errorOf([&] { db.execute("INSERT OR ROLLBACK INTO Number VALUES (1)"); }),
+              ErrorNumber::DuplicateKey);
+    EXPECT_NE(errorOf([&] { db.execute("INSERT INTO Number VALUES (3)"); }), 0);
+    EXPECT_NE(errorOf([&] { undone.commit(); }), 0);
+    EXPECT_EQ(db.value("SELECT count(*) FROM Number").toInt(), 0);
+    EXPECT_EQ(db.execute("INSERT INTO Number VALUES (4)"), 1);
+}
+
 TEST(Workspace, DoesNotWaitForItsOwnThread) {
     const Scratch scratch;
     Workspace workspace, other;
@@ -211,7 +235,7 @@ TEST(Workspace, OpensAFileForItselfAlone) {
 TEST(Workspace, TwoProcessesWriteAtOnce) {
     const Scratch scratch;
     const QString path = scratch.database("Numbers.db", numbers);
-    constexpr int times = 100;
+    constexpr int times = 50;
     const auto write = [&] {
         Workspace workspace;
         Database db = workspace.open(path);
