@@ -67,7 +67,7 @@ void writeProperty(Database &db, const QString &table, const QString &field, con
     "Name" TEXT NOT NULL COLLATE NOCASE,
     "Value",
     PRIMARY KEY ("Table", "Field", "Name")
-) WITHOUT ROWID)");
+))");
     db.execute(R"(INSERT INTO "Properties" VALUES (?, ?, ?, ?)
                   ON CONFLICT DO UPDATE SET "Value" = excluded."Value")",
                table, field, name, value);

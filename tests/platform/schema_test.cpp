@@ -1,6 +1,8 @@
 #include "platform/schematext.h"
 #include "scratch.h"
 
+#include <functional>
+
 namespace {
 constexpr const char *sites = R"(
 # Sites, their tanks and what stands in them.
@@ -56,6 +58,7 @@ struct Sites : testing::Test {
 }  // namespace
 
 using SchemaText = Sites;
+using SchemaChange = Sites;
 
 TEST_F(SchemaText, MakesWhatItNames) {
     EXPECT_EQ(schema.tables(), QStringList({"Reading", "Site", "SiteProducts"}));
@@ -112,4 +115,198 @@ TEST_F(SchemaText, TellsTheLineOfAnError) {
             EXPECT_EQ(thrown.text(), error);
         }
     }
+}
+
+TEST_F(SchemaChange, FieldsOfAFilledTable) {
+    schema.addField("site", {"Code", FieldType::Text, 2, "00", "Made later"});
+    schema.addField("Site", {"Any", FieldType::YesNo});
+    schema.addField("Site", {"City", FieldType::Text, 20}, 2);
+    schema.renameField("Site", "Code", "Short code");
+    schema.dropField("Site", "Memo");
+    QStringList names;
+    for (const FieldDef &field : schema.table("Site").fields) names << field.name;
+    EXPECT_EQ(names,
+              QStringList({"SiteId", "Name", "City", "Opened", "Closed", "Rank", "Short code", "Any"}));
+    EXPECT_EQ(schema.field("Site", "short CODE"),
+              (FieldDef{"Short code", FieldType::Text, 2, "00", "Made later"}));
+    EXPECT_EQ(text("SELECT group_concat(Name || Rank || \"Short code\" || Any) FROM Site"),
+              "Mill Valley7000,Say \"hi\" | Inn7000");
+    EXPECT_EQ(errorOf([&] { db.execute("UPDATE Site SET \"Short code\" = '123'"); }),
+              ErrorNumber::TextTooLong);
+    EXPECT_EQ(schema.table("Site").indexes.size(), 2);
+    EXPECT_EQ(db.execute("DELETE FROM Site WHERE SiteId = '002'"), 1);
+    EXPECT_EQ(count("SiteProducts"), 2);  // the relation has outlived the changes
+    EXPECT_EQ(text("PRAGMA integrity_check"), "ok");
+}
+
+TEST_F(SchemaChange, RulesOfAField) {
+    schema.addField("Site", {"Code", FieldType::Text, 4, "0000"});
+    db.execute("INSERT INTO Site (SiteId, Name, Code) VALUES ('003', 'Inn', '')");
+    const struct {
+        FieldDef field;
+        int error;
+    } cases[] = {
+        {{"Code", FieldType::Text, 3}, ErrorNumber::TextTooLong},
+        {{"Code", FieldType::Text, 4, {}, {}, false, false}, ErrorNumber::EmptyNotAllowed},
+        {{"Code", FieldType::Long}, ErrorNumber::WrongType},
+        {{"Memo", FieldType::Memo, 0, {}, {}, true}, ErrorNumber::ValueRequired},
+        {{"SiteId", FieldType::Text, 3, {}, {}, false, true, "BETWEEN '002' AND '009'"},
+         ErrorNumber::RuleBroken},
+        {{"Missing", FieldType::Long}, ErrorNumber::ItemNotFound},
+    };
+    for (const auto &[field, error] : cases)
+        EXPECT_EQ(errorOf([&] { schema.changeField("Site", field); }), error) << qPrintable(field.name);
+
+    // Rows keep the default that they were stored with.
+    schema.changeField("Site", {"Code", FieldType::Text, 5, "11111"});
+    schema.changeField("Site",
+                       {"SiteId", FieldType::Text, 3, {}, {}, false, true, "BETWEEN '001' AND '009'"});
+    db.execute("INSERT INTO Site (SiteId, Name) VALUES ('004', 'Hill')");
+    EXPECT_EQ(text("SELECT group_concat(Code) FROM Site"), "0000,0000,,11111");
+    EXPECT_EQ(errorOf([&] { db.execute("INSERT INTO Site (SiteId, Name) VALUES ('010', 'Late')"); }),
+              ErrorNumber::RuleBroken);
+}
+
+TEST_F(SchemaChange, RenamingATableTakesEverythingAlong) {
+    schema.saveQuery("Levels", "SELECT Site.Name, SiteProducts.* FROM SiteProducts JOIN Site USING (SiteId)");
+    schema.renameTable("siteproducts", "SiteTanks");
+    schema.renameField("SiteTanks", "TankId", "Tank");
+    schema.createTable({"SiteProducts", {{"TankId"}}, {{"By level", {"TankId"}}}});
+    EXPECT_EQ(
+        schema.table("SiteTanks").indexes,
+        (std::vector<IndexDef>{{"PrimaryKey", {"SiteId", "Tank"}, true, true}, {"By level", {"Level"}}}));
+    EXPECT_EQ(text("SELECT count(Tank) FROM Levels"), "3");
+    EXPECT_EQ(errorOf([&] { db.execute("INSERT INTO SiteTanks VALUES ('009', '1', 2)"); }),
+              ErrorNumber::RelatedRecordMissing);
+    EXPECT_EQ(errorOf([&] { db.execute("DELETE FROM SiteTanks WHERE Tank = '1'"); }),
+              ErrorNumber::RelatedRecords);
+    EXPECT_EQ(text("PRAGMA integrity_check"), "ok");
+}
+
+TEST_F(SchemaChange, ThePrimaryKeyCanChange) {
+    EXPECT_EQ(errorOf([&] { db.execute("INSERT INTO SiteProducts (SiteId) VALUES ('001')"); }),
+              ErrorNumber::ValueRequired);
+    schema.dropIndex("SiteProducts", "PrimaryKey");
+    db.execute("INSERT INTO SiteProducts (SiteId) VALUES ('001')");
+    const IndexDef key{"PrimaryKey", {"SiteId", "TankId"}, true, true};
+    EXPECT_EQ(errorOf([&] { schema.createIndex("SiteProducts", key); }), ErrorNumber::ValueRequired);
+    db.execute("UPDATE SiteProducts SET TankId = '2' WHERE TankId IS NULL");
+    EXPECT_EQ(errorOf([&] { schema.createIndex("SiteProducts", key); }), ErrorNumber::DuplicateKey);
+    db.execute("UPDATE SiteProducts SET TankId = '3' WHERE rowid = 4");
+    schema.createIndex("SiteProducts", key);
+    EXPECT_EQ(schema.table("SiteProducts").indexes.back(), key);
+}
+
+TEST_F(SchemaChange, RelationsCascadeOrRefuse) {
+    const struct {
+        const char *statement;
+        int error;
+    } cases[] = {
+        {"INSERT INTO SiteProducts (SiteId, TankId) VALUES ('009', '1')", ErrorNumber::RelatedRecordMissing},
+        {"UPDATE SiteProducts SET SiteId = '009' WHERE SiteId = '002'", ErrorNumber::RelatedRecordMissing},
+        {"DELETE FROM SiteProducts", ErrorNumber::RelatedRecords},
+        {"UPDATE SiteProducts SET TankId = '9' WHERE SiteId = '001'", ErrorNumber::RelatedRecords},
+        {"DELETE FROM Site", ErrorNumber::RelatedRecords},  // for the readings of its tanks
+        {"UPDATE SiteProducts SET TankId = '9' WHERE SiteId = '002'", 0},
+        {"INSERT INTO Reading (SiteId, Gross) VALUES ('009', 1)", 0},  // an incomplete key belongs to nothing
+        {"DELETE FROM Reading", 0},
+        {"UPDATE Site SET SiteId = '00A' WHERE SiteId = '001'", 0},
+        {"UPDATE Site SET SiteId = '00a' WHERE SiteId = '00A'", 0},
+        {"DELETE FROM Site WHERE SiteId = '002'", 0},
+    };
+    for (const auto &[statement, error] : cases)
+        EXPECT_EQ(errorOf([&] { db.execute(statement); }), error) << statement;
+    EXPECT_EQ(text("SELECT group_concat(SiteId || TankId) FROM SiteProducts"), "00a1,00a2");
+
+    try {
+        db.execute("INSERT INTO SiteProducts VALUES ('009', '1', 0)");
+    } catch (const Error &error) {
+        EXPECT_EQ(error.text(),
+                  "Table Site lacks the record that this one in table SiteProducts belongs to.");
+    }
+    schema.dropRelation("sitetanks");
+    db.execute("INSERT INTO SiteProducts VALUES ('009', '1', 0)");
+    EXPECT_EQ(errorOf([&] {
+                  schema.createRelation({"SiteTanks", "Site", "SiteProducts", {"SiteId"}});
+              }),
+              ErrorNumber::RelatedRecordMissing);
+    EXPECT_EQ(schema.relations().size(), 1);
+}
+
+TEST_F(SchemaChange, FailuresHaveNumbersAndChangeNothing) {
+    const QString before = text("SELECT group_concat(sql) FROM sqlite_schema");
+    const std::pair<int, std::function<void()>> cases[] = {
+        {ErrorNumber::TableNotFound, [&] { schema.table("Sites"); }},
+        {ErrorNumber::TableNotFound, [&] { schema.dropTable("Sites"); }},
+        {ErrorNumber::TableExists,
+         [&] {
+             schema.createTable({"SITE", {{"A"}}});
+         }},
+        {ErrorNumber::TableExists, [&] { schema.renameTable("Reading", "Site"); }},
+        {ErrorNumber::FieldExists,
+         [&] {
+             schema.createTable({"New", {{"A"}, {"a"}}});
+         }},
+        {ErrorNumber::FieldExists, [&] { schema.addField("Site", {"name"}); }},
+        {ErrorNumber::FieldExists, [&] { schema.renameField("Site", "Memo", "Name"); }},
+        {ErrorNumber::ValueRequired,
+         [&] {
+             schema.addField("Site", {"New", FieldType::Long, 0, {}, {}, true});
+         }},
+        {ErrorNumber::ItemNotFound, [&] { schema.dropField("Site", "Street"); }},
+        {ErrorNumber::ItemInUse, [&] { schema.dropField("Site", "Name"); }},
+        {ErrorNumber::ItemInUse, [&] { schema.dropTable("Site"); }},
+        {ErrorNumber::ItemNotFound, [&] { schema.dropIndex("Site", "ByCity"); }},
+        {ErrorNumber::ObjectExists,
+         [&] {
+             schema.createIndex("Site", {"BYNAME", {"Name"}});
+         }},
+        {ErrorNumber::ItemNotFound,
+         [&] {
+             schema.createIndex("Site", {"ByCity", {"City"}});
+         }},
+        {ErrorNumber::ItemNotFound, [&] { schema.dropRelation("Tanks"); }},
+        {ErrorNumber::ObjectExists,
+         [&] {
+             schema.createRelation({"SiteTanks", "Site", "Reading", {"SiteId"}});
+         }},
+        {ErrorNumber::ItemNotFound,
+         [&] {
+             schema.createRelation({"New", "Reading", "Site", {"SiteId"}});
+         }},
+        {ErrorNumber::ObjectExists, [&] { schema.saveQuery("opensites", "SELECT 1"); }},
+        {ErrorNumber::TableNotFound, [&] { schema.saveQuery("New", "SELECT * FROM Missing"); }},
+        {ErrorNumber::ItemNotFound, [&] { schema.dropQuery("New"); }},
+        {ErrorNumber::PropertyNotFound, [&] { schema.property("Version"); }},
+    };
+    for (const auto &[error, work] : cases) EXPECT_EQ(errorOf(work), error) << &work - &cases[0].second;
+    EXPECT_EQ(text("SELECT group_concat(sql) FROM sqlite_schema"), before);
+}
+
+TEST_F(SchemaChange, BelongsToTheCallersTransaction) {
+    const QString before = text("SELECT group_concat(sql) FROM sqlite_schema");
+    {
+        Transaction transaction(workspace);
+        db.execute("UPDATE Site SET Rank = 9");
+        schema.addField("Site", {"New", FieldType::Text, 3});
+        schema.addField("Site", {"Newer", FieldType::Text, 3}, 1);
+        EXPECT_EQ(errorOf([&] { schema.addField("Site", {"New"}); }), ErrorNumber::FieldExists);
+        schema.renameTable("Site", "Place");
+        schema.dropRelation("SiteTanks");
+        schema.setProperty("DBVersion", 1);
+        EXPECT_EQ(text("SELECT DISTINCT Rank FROM Place WHERE New IS NULL"), "9");
+    }
+    EXPECT_EQ(text("SELECT group_concat(sql) FROM sqlite_schema"), before);
+    EXPECT_EQ(text("SELECT DISTINCT Rank FROM Site"), "7");
+    EXPECT_EQ(schema.property("DBVersion").toInt(), 0);
+}
+
+TEST_F(SchemaChange, TakesTablesMadeByOtherHands) {
+    db.execute("CREATE TABLE Copy AS SELECT SiteId, Name, Rank FROM Site");
+    db.execute("CREATE INDEX ByRank ON Copy (Rank)");
+    schema.addField("Copy", {"Code", FieldType::Text, 2, "00"});
+    schema.createIndex("Copy", {"PrimaryKey", {"SiteId"}, true, true});
+    EXPECT_EQ(text("SELECT group_concat(SiteId || Rank || Code) FROM Copy"), "001700,002700");
+    EXPECT_EQ(schema.table("Copy").indexes.size(), 2);
+    EXPECT_EQ(text("PRAGMA integrity_check"), "ok");
 }
