@@ -10,6 +10,9 @@
 
 /// What lies between the database classes and SQLite. Only files of this layer include it.
 
+/// The database file itself, however its path is written; an Error where there is none.
+QString existingFile(const QString &path);
+
 /// A column of a result.
 struct Column {
     QByteArray name;

@@ -35,8 +35,6 @@ Value Database::valueWith(const QString &sql, const std::vector<Value> &args) co
 
 // ---- Workspace ----
 
-namespace {
-/// The file itself, however the path is written; an Error where there is none.
 QString existingFile(const QString &path) {
     const QString name = QDir::toNativeSeparators(path);
     const QFileInfo file(actualPath(path));
@@ -48,7 +46,6 @@ QString existingFile(const QString &path) {
     if (file.size() == 0) throw Error(ErrorNumber::NotADatabase, QStringLiteral("%1 is empty.").arg(name));
     return file.canonicalFilePath();
 }
-}  // namespace
 
 Workspace::Workspace(const QString &name) : m_name(name) {}
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <QString>
 #include <exception>
+#include <QString>
 
 /// A failure with the number that callers test for and a text that a person can read.
 class Error : public std::exception {
@@ -49,6 +49,7 @@ enum : int {
     RecordChanged = 3197,
     RelatedRecords = 3200,
     RelatedRecordMissing = 3201,
+    DatabaseExists = 3204,
     Locked = 3260,
     ItemNotFound = 3265,
     PropertyNotFound = 3270,

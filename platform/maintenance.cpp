@@ -1,1 +1,225 @@
 #include "maintenance.h"
+
+#include "connection.h"
+#include "databaseerror.h"
+#include "files.h"
+#include "salvage.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <filesystem>
+#include <optional>
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+/// A database file, open for work on the file as a whole.
+class File {
+public:
+    explicit File(const QString &path, int flags = SQLITE_OPEN_READWRITE) : m_path(path) {
+        sqlite3 *db = nullptr;
+        const int result = sqlite3_open_v2(path.toUtf8(), &db, flags, nullptr);
+        m_db.reset(db);
+        check(result);
+        sqlite3_extended_result_codes(db, 1);
+        sqlite3_busy_timeout(db, 1000);
+    }
+
+    sqlite3 *handle() const { return m_db.get(); }
+    void check(int result) const {
+        if (result != SQLITE_OK) throwOpenError(handle(), result, m_path, true);
+    }
+    void run(const QString &sql) const {
+        check(sqlite3_exec(handle(), sql.toUtf8(), nullptr, nullptr, nullptr));
+    }
+    /// Whether a check of the database answers "ok".
+    bool passes(const char *check) const {
+        QByteArray answer;
+        const auto keep = [](void *answer, int, char **values, char **) {
+            *static_cast<QByteArray *>(answer) = values[0];
+            return 0;
+        };
+        return sqlite3_exec(handle(), check, keep, &answer, nullptr) == SQLITE_OK && answer == "ok";
+    }
+
+private:
+    QString m_path;
+    std::unique_ptr<sqlite3, int (*)(sqlite3 *)> m_db{nullptr, sqlite3_close_v2};
+};
+
+/// Keeps everybody else away from a file for as long as it lives, and brings all that belongs to a
+/// database into that one file. The file needn't be a sound database, nor one at all.
+File claim(const QString &path) {
+    File file(path);
+    try {
+        file.run("PRAGMA writable_schema = ON");  // takes damage as it is
+        file.run("PRAGMA locking_mode = EXCLUSIVE");
+        file.run("PRAGMA journal_mode = DELETE");
+        file.run("BEGIN EXCLUSIVE; COMMIT");
+    } catch (const Error &error) {
+        if (error.number() != ErrorNumber::NotADatabase && error.number() != ErrorNumber::DatabaseDamaged)
+            throw;
+    }
+    return file;
+}
+
+/// Removes what SQLite keeps beside a database.
+void removeCompanions(const QString &path) {
+    for (const char *ending : {"-wal", "-shm", "-journal"}) QFile::remove(path + QLatin1String(ending));
+}
+
+[[noreturn]] void failToWrite(const QString &path) {
+    throw Error(ErrorNumber::PermissionDenied,
+                QStringLiteral("%1 can't be written.").arg(QDir::toNativeSeparators(path)));
+}
+
+void flush(const QString &path) {
+    const int file = ::open(QFile::encodeName(path), O_RDONLY);
+    const bool flushed = file >= 0 && ::fsync(file) == 0;
+    if (file >= 0) ::close(file);
+    if (!flushed) failToWrite(path);
+}
+
+/// Where a database is to be written: the file that is there, however its path is written, or a new one.
+QString destinationFile(const QString &path) {
+    const QFileInfo file(actualPath(path));
+    if (path.isEmpty() || file.isDir() || !file.dir().exists())
+        throw Error(ErrorNumber::InvalidPath,
+                    QStringLiteral("\"%1\" is not a valid path.").arg(QDir::toNativeSeparators(path)));
+    return file.exists() ? file.canonicalFilePath() : file.absoluteFilePath();
+}
+
+/// A database that is written beside its destination and takes its place when it is complete.
+class NewFile {
+public:
+    explicit NewFile(const QString &destination)
+        : m_destination(destination), m_path(destination + ".new"), m_file(m_path) {
+        do {
+            m_file.close();
+            if (!m_file.open(QFile::ReadWrite)) failToWrite(destination);
+            if (::flock(m_file.handle(), LOCK_EX | LOCK_NB) != 0)
+                throw Error(ErrorNumber::DatabaseInUse, QStringLiteral("Another program is writing %1.")
+                                                            .arg(QDir::toNativeSeparators(destination)));
+        } while (!isInPlace());  // meanwhile another program may have moved it to the destination
+        m_file.resize(0);        // what a program that was stopped may have left
+        removeCompanions(m_path);
+    }
+    ~NewFile() {
+        if (isInPlace()) QFile::remove(m_path);
+        removeCompanions(m_path);
+    }
+
+    QString path() const { return m_path; }
+
+    /// Replaces a file at the destination, which must be claimed.
+    void takePlace() {
+        if (QFileInfo::exists(m_destination)) m_file.setPermissions(QFile::permissions(m_destination));
+        flush(m_path);
+        removeCompanions(m_destination);
+        std::error_code error;
+        std::filesystem::rename(QFileInfo(m_path).filesystemFilePath(),
+                                QFileInfo(m_destination).filesystemFilePath(), error);
+        if (error) failToWrite(m_destination);
+        flush(QFileInfo(m_destination).path());
+    }
+
+private:
+    bool isInPlace() const {
+        struct stat opened, named;
+        return ::fstat(m_file.handle(), &opened) == 0 && ::stat(QFile::encodeName(m_path), &named) == 0 &&
+               opened.st_ino == named.st_ino;
+    }
+
+    QString m_destination;
+    QString m_path;
+    QFile m_file;  // locked, so that no other program writes it too
+};
+
+void copyPages(const File &from, const File &to) {
+    from.run("SELECT 1 FROM sqlite_schema");  // tells what is wrong with the source
+    to.run("PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF");
+    sqlite3_backup *backup = sqlite3_backup_init(to.handle(), "main", from.handle(), "main");
+    sqlite3_backup_step(backup, -1);
+    to.check(sqlite3_backup_finish(backup));
+    to.run("PRAGMA journal_mode = DELETE");  // a file that can be read where nothing may be written
+}
+
+void writeCompacted(const File &from, const QString &path) {
+    from.run("VACUUM INTO '" + QString(path).replace('\'', QLatin1String("''")) + '\'');
+}
+
+/// Whether the database is sound, after its indexes have been made anew where that is all it needs.
+bool makeSound(const File &file) {
+    constexpr const char *check = "PRAGMA integrity_check(1)";
+    file.run("PRAGMA ignore_check_constraints = ON");  // a row that breaks a rule is no damage
+    if (!file.passes("PRAGMA quick_check(1)")) return false;
+    file.run("PRAGMA mmap_size = 2147418112");  // the check of the indexes jumps to and fro in the file
+    if (file.passes(check)) return true;
+    file.run("BEGIN");
+    const bool sound =
+        sqlite3_exec(file.handle(), "REINDEX", nullptr, nullptr, nullptr) == SQLITE_OK && file.passes(check);
+    file.run(sound ? "COMMIT" : "ROLLBACK");
+    return sound;
+}
+}  // namespace
+
+void copyDatabase(const QString &source, const QString &destination) {
+    const QString from = existingFile(source), to = destinationFile(destination);
+    if (from == to) throw Error(ErrorNumber::InvalidPath, "A database can't be copied onto itself.");
+    NewFile copy(to);
+    std::optional<File> old;
+    if (QFileInfo::exists(to)) old = claim(to);
+    copyPages(File(from), File(copy.path(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE));
+    copy.takePlace();
+}
+
+void compactDatabase(const QString &source, const QString &destination) {
+    const QString from = existingFile(source), to = destinationFile(destination);
+    if (QFileInfo::exists(to))
+        throw Error(ErrorNumber::DatabaseExists,
+                    QStringLiteral("There already is a file %1.").arg(QDir::toNativeSeparators(to)));
+    NewFile copy(to);
+    writeCompacted(File(from), copy.path());
+    copy.takePlace();
+}
+
+void compactDatabase(const QString &path) {
+    const QString file = existingFile(path);
+    const File old = claim(file);
+    NewFile copy(file);
+    writeCompacted(old, copy.path());
+    copy.takePlace();
+}
+
+void repairDatabase(const QString &path) {
+    const QString file = existingFile(path);
+    const File damaged = claim(file);
+    if (makeSound(damaged)) return;
+    NewFile copy(file);
+    createDatabase(copy.path());
+    {
+        Workspace workspace;
+        Database saved = workspace.open(copy.path());
+        Transaction transaction(workspace);
+        saved.execute("PRAGMA cache_size = -200000");  // the indexes grow all over the place
+        salvage(damaged.handle(), saved);
+        transaction.commit();
+    }
+    claim(copy.path());
+    copy.takePlace();
+}
+
+void createDatabase(const QString &path) {
+    File(path, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE).run("PRAGMA user_version = 1");
+}
+
+void removeDatabase(const QString &path) {
+    const QString file = destinationFile(path);
+    if (QFileInfo::exists(file)) {
+        const File old = claim(file);
+        if (!QFile::remove(file)) failToWrite(file);
+    }
+    removeCompanions(file);
+}

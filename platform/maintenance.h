@@ -5,7 +5,8 @@
 /// Whole-file work on databases. Each of these leaves either the old or the new file, whenever the
 /// program or the machine stops, and fails with an Error that tells why.
 
-/// Copies a database as it stands at one moment, while others go on writing.
+/// Copies a database as it stands at one moment, while others go on writing. A file that already is at
+/// `destination` is replaced; DatabaseInUse while another program has that one open.
 void copyDatabase(const QString &source, const QString &destination);
 
 /// Writes a compacted copy; `destination` must not exist. Also makes a database from a template.
@@ -18,5 +19,9 @@ void compactDatabase(const QString &path);
 /// NotADatabase where nothing can be saved.
 void repairDatabase(const QString &path);
 
-/// Removes a database with the files that SQLite keeps beside it.
+/// Makes a database without tables.
+void createDatabase(const QString &path);
+
+/// Removes a database with the files that SQLite keeps beside it; DatabaseInUse while another program
+/// has it open.
 void removeDatabase(const QString &path);

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "database.h"
+
+struct sqlite3;
+
+/// Saves everything that can still be read in a damaged database into an empty one, with its tables,
+/// indexes, relations and queries. NotADatabase where there is nothing.
+void salvage(sqlite3 *damaged, Database &saved);
