@@ -223,6 +223,14 @@ bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer 
         return fail(NoSuchSocket, QStringLiteral("There is no message socket \"%1\".").arg(destination));
     if (write(*peer, greeting, name, deadline) != Outcome::Written)
         return fail(TimedOut, QStringLiteral("The message socket \"%1\" doesn't answer.").arg(destination));
+    connect(
+        peer.get(), &QLocalSocket::disconnected, socket,
+        [this, destination] {
+            const auto peer = peers.find(destination);  // perhaps a successor
+            const bool reached = peer != peers.end() && peer->second->state() == QLocalSocket::ConnectedState;
+            if (!reached && !name.isEmpty()) emit socket->lost(destination);
+        },
+        Qt::QueuedConnection);
     peers[destination] = std::move(peer);
     return true;
 }

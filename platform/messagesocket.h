@@ -52,6 +52,7 @@ signals:
     void received(const Message &message);
     void notified();
     void failed(int number, const QString &text);  // open() failed
+    void lost(const QString &name);                // a socket that got messages from here has closed
 
 private:
     struct State;

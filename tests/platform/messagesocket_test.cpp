@@ -103,6 +103,21 @@ TEST(MessageSocket, TellsWhyAMessageIsNotSent) {
     EXPECT_EQ(socket.lastError(), MessageSocket::NoError);
 }
 
+TEST(MessageSocket, TellsWhenAPeerHasGone) {
+    Listener socket("Self");
+    QStringList lost;
+    QObject::connect(&socket, &MessageSocket::lost, [&](const QString &name) { lost += name; });
+    {
+        Peer peer("Other");
+        ASSERT_EQ(peer.openError(), 0);
+        EXPECT_TRUE(socket.send("Other", "x"));
+        EXPECT_TRUE(waitUntil([&] { return socket.messages.size() == 1; }));
+        EXPECT_EQ(lost, QStringList());
+    }
+    EXPECT_TRUE(waitUntil([&] { return !lost.isEmpty(); }));
+    EXPECT_EQ(lost, QStringList("Other"));
+}
+
 TEST(MessageSocket, NameBelongsToOneLivingSocket) {
     // Started at the same moment, twice: the second time over what the killed ones left.
     for (int round = 0; round < 2; ++round) {
