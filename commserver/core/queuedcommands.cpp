@@ -61,6 +61,7 @@ void QueuedCommands::ProcessMessage() {
 
 void QueuedCommands::start(const Message &message) {
     clsClient *const client = m_core.clients.Item(message.sender);
+    if (m_core.ending) return m_core.replies.SendApplicationEnding(message.sender);
     const auto log = [&](clsSocketLog::Kind kind, const char *place) {
         m_core.logs.socket.Write(kind, message.sender, message.flags, message.text, place);
     };

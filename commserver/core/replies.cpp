@@ -22,9 +22,12 @@ void Replies::SocketSend(const QString &client, int code, const QString &text, i
     clsClient *const registered = m_clients.Item(client);
     if (!registered || !registered->SocketOk())
         return m_logs.socket.Write(clsSocketLog::SDBL, client, flags, message, source);
-    if (deliver(client, message, flags, source)) return;
-    registered->setSocketOk(false);
-    unreachable(client);
+    if (!deliver(client, message, flags, source)) setUnreachable(client);
+}
+
+void Replies::setUnreachable(const QString &client) {
+    if (clsClient *const registered = m_clients.Item(client)) registered->setSocketOk(false);
+    emit unreachable(client);
 }
 
 void Replies::refuse(const QString &client, int error, int flags, const char *source) {

@@ -4,10 +4,13 @@
 #include "commserver/protocol.h"
 #include "logs.h"
 
+#include <QObject>
+
 class MessageSocket;
 
 /// Answers the clients. A client that can't be reached stays registered for a while, but silent.
-class Replies {
+class Replies : public QObject {
+    Q_OBJECT
 public:
     Replies(MessageSocket &socket, clsClients &clients, Logs &logs)
         : m_socket(socket), m_clients(clients), m_logs(logs) {}
@@ -18,7 +21,10 @@ public:
     void refuse(const QString &client, int error, int flags, const char *source);  // 0: an unknown error
     void SendApplicationEnding(const QString &sender);  // also to somebody who isn't registered
 
-    std::function<void(const QString &client)> unreachable = [](const QString &) {};
+    void setUnreachable(const QString &client);
+
+signals:
+    void unreachable(const QString &client);
 
 private:
     bool deliver(const QString &client, const QString &message, int flags, const char *source);

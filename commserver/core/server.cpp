@@ -9,7 +9,8 @@ Server::Server(const Options &options) : m_options(options), m_endTimer(options.
     connect(&m_heartbeat, &QTimer::timeout, this, &Server::heartbeat);
     connect(&m_core.socket, &MessageSocket::received, this, &Server::receive);
     connect(&m_core.socket, &MessageSocket::failed, this, &Server::socketFailed);
-    m_core.replies.unreachable = [this](const QString &client) { m_core.work.Cancel(client); };
+    connect(&m_core.socket, &MessageSocket::lost, &m_core.replies, &Replies::setUnreachable);
+    connect(&m_core.replies, &Replies::unreachable, &m_core.work, &DeviceWork::Cancel);
 }
 
 Server::~Server() {
@@ -35,7 +36,7 @@ bool Server::start() {
 void Server::receive(const Message &message) {
     m_core.logs.socket.Write(clsSocketLog::RECV, message.sender, SendImmediate, message.text,
                              "sktCommMgr_ReceiveMessage");
-    if (m_ending) return m_core.replies.SendApplicationEnding(message.sender);
+    if (m_core.ending) return m_core.replies.SendApplicationEnding(message.sender);
     try {
         m_commands.carryOut(message);
     } catch (const Error &error) {
@@ -69,7 +70,8 @@ void Server::endWithoutClients() {
     } else if (m_endTimer.Expired() && m_core.work.Busy()) {
         m_core.logs.debug.WriteLog("No clients, Device is busy, waiting to end application.");
     } else if (m_endTimer.Expired()) {
-        m_core.logs.debug.WriteLog("No clients, Device is not busy, ending application.");
+        m_core.logs.debug.WriteLog(m_devices.inUse() ? "No clients, Device is not busy, ending application."
+                                                     : "No clients, no Device, ending application.");
         EndApplication();
     }
 }
@@ -79,7 +81,7 @@ void Server::cancelWork() {
 }
 
 void Server::shutDown() {
-    if (m_ending) return;
+    if (m_core.ending) return;
     m_core.logs.error.WriteLog("Windows has told us to shut down.");
     for (const clsClient *client : m_core.clients.all()) {
         m_core.replies.SocketSend(client->SocketId, MSG_SERVER_CLOSED, {}, SendImmediate, "Form_QueryUnload");
@@ -89,7 +91,7 @@ void Server::shutDown() {
 }
 
 void Server::EndApplication() {
-    if (std::exchange(m_ending, true)) return;
+    if (std::exchange(m_core.ending, true)) return;
     m_heartbeat.stop();
     m_core.work.Cancel();
     m_core.port.Hangup();

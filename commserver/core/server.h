@@ -45,5 +45,4 @@ private:
     QTimer m_heartbeat;
     clsEZTimer m_endTimer;
     bool m_endTimerRunning = false;
-    bool m_ending = false;
 };

@@ -18,4 +18,5 @@ struct ServerCore {
     Status status;
     Port port{logs};
     DeviceWork work{port.deviceLink()};
+    bool ending = false;  // every message is refused
 };

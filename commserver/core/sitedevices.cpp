@@ -125,6 +125,7 @@ void SiteDevices::run(const Device &device, const DeviceCommand &command, bool c
                                            .arg(command.code)
                                            .arg(answer.code)
                                            .arg(answer.error));
+            emit m_core.status.done();
             replied(answer);
         });
 }

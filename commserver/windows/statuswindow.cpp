@@ -67,7 +67,9 @@ StatusWindow::StatusWindow(const Status &status)
     });
     connect(&status, &Status::progress, this,
             [this](const QString &text) { tell(m_texts(203) + ' ' + m_site, text, true); });
-    connect(&status, &Status::done, this, [this] { tell(m_texts(203) + ' ' + m_site, m_connection, false); });
+    connect(&status, &Status::done, this, [this] {
+        if (m_cancel->isEnabled()) tell(m_texts(203) + ' ' + m_site, m_connection, false);
+    });
 }
 
 StatusWindow::~StatusWindow() {

@@ -302,12 +302,57 @@ TEST_F(ServerTest, OutlivesAClientThatDiesInTheMiddle) {
     client->ask("200");
     client->send(connectMessage(networkRequest(site)));
     client->until(RSP_CONNECTED);
-    client->send("201;r7300.trn;N", SendQueued);
-    EXPECT_EQ(client->next(), "509;CMD_CAPTURE");
+    client->send("205;3600", SendQueued);
+    EXPECT_TRUE(waitUntil([&] { return other.ask("215") == "519"; }));
     client.reset();
-    site.send("record\r");
-    EXPECT_TRUE(waitUntil([&] { return other.ask("215") == "501"; }));  // the poll has ended
+    EXPECT_TRUE(waitUntil([&] { return other.ask("215") == "501"; }));
     EXPECT_TRUE(log("socket.log").contains("SDBL:   Skt_HFWCom"));
+}
+
+TEST_F(ServerTest, TheOperatorCancelsWhateverIsUnderWay) {
+    SerialSite line(5);
+    NetworkSite site;
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    client.send(connectMessage(modemRequest(5)));
+    ASSERT_TRUE(waitUntil([&] { return !line.received().isEmpty(); }));
+    server->cancelWork();
+    EXPECT_EQ(client.next(), "502;927");
+
+    client.send(connectMessage(networkRequest(site)));
+    client.until(RSP_CONNECTED);
+    client.send("205;3600", SendQueued);
+    ASSERT_TRUE(waitUntil([&] { return client.ask("215") == "519"; }));
+    server->cancelWork();
+    EXPECT_EQ(client.next(), "502;927");
+}
+
+TEST_F(ServerTest, LeavesTheLinkToTheTerminalWindow) {
+    SerialSite site(6);
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    client.send(connectMessage(serialRequest(6)));
+    client.until(RSP_CONNECTED);
+    EXPECT_EQ(client.ask("114", SendQueued), "501");
+    EXPECT_EQ(client.ask("103", SendQueued), "502;918");
+    EXPECT_EQ(client.ask("114", SendQueued), "502;918");
+    EXPECT_EQ(client.ask("112"), "150");
+    EXPECT_EQ(client.next(), "501");
+    site.unplug();
+    EXPECT_EQ(client.next(), "152");
+}
+
+TEST_F(ServerTest, HangsUpADialledLinkThatNobodyUses) {
+    SerialSite site(8);
+    site.script = modem("CONNECT\r\n");
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    client.send(connectMessage(modemRequest(8)));
+    client.until(RSP_CONNECTED);
+    emit server->port().inactive();
+    EXPECT_EQ(client.next(), "161");
+    EXPECT_TRUE(waitUntil([&] { return !server->port().IsConnected(); }));
+    EXPECT_EQ(client.ask("211"), "501");  // and no 152 before it
 }
 
 TEST_F(ServerTest, StaysResponsiveWhileASiteSendsNoise) {
