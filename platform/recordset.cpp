@@ -145,9 +145,13 @@ void Recordset::moveToLastModified() {
 }
 
 bool Recordset::find(const QString &condition, const std::vector<Value> &args, qint64 from) {
-    const qint64 position = state().rows->find(condition, args, from);
+    const qint64 position = search(condition, args, from);
     if (position >= 0) moveTo(position);
     return position >= 0;
+}
+
+qint64 Recordset::search(const QString &condition, const std::vector<Value> &args, qint64 from) const {
+    return state().rows->find(condition, args, from);
 }
 
 // ---- Fields ----
@@ -160,6 +164,9 @@ QString Recordset::fieldName(int index) const {
 }
 int Recordset::fieldIndex(const QString &name) const {
     return state().rows->columns().find(name.toUtf8());
+}
+FieldType Recordset::fieldType(int index) const {
+    return state().rows->columns()[index].type.value_or(FieldType::Memo);
 }
 
 Field Recordset::operator[](const char *name) {
@@ -193,7 +200,7 @@ void Recordset::setValue(int index, const Value &value) {
     if (column.type == FieldType::Counter && state.mode != Adding)
         throw Error(ErrorNumber::ReadOnly, "The database numbers the records itself.");
     if (state.mode == NoEdit) edit();
-    state.edited[size_t(index)] = converted(value, column.type.value_or(FieldType::Memo));
+    state.edited[size_t(index)] = converted(value, fieldType(index));
     state.given[size_t(index)] =
         state.mode == Adding || !(state.edited[size_t(index)] == state.before[size_t(index)]);
 }

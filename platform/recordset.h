@@ -1,6 +1,7 @@
 #pragma once
 
 #include "database.h"
+#include "fieldtype.h"
 
 /// One field of a recordset's current row. Assigning to it begins an edit where none is open.
 class Field : public Value {
@@ -57,10 +58,13 @@ public:
         return find(condition, {Value(args)...}, position() + 1);
     }
     bool find(const QString &condition, const std::vector<Value> &args, qint64 from);
+    /// The same without moving there; -1: no row from that position on meets the condition.
+    qint64 search(const QString &condition, const std::vector<Value> &args, qint64 from) const;
 
     int fieldCount() const;
     QString fieldName(int index) const;
     int fieldIndex(const QString &name) const;  // "Name" or "Table.Name"; -1 when there is none
+    FieldType fieldType(int index) const;
     Field operator[](const char *name);
     Field operator[](const QString &name);
     Field operator[](int index);

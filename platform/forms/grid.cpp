@@ -8,6 +8,7 @@
 #include <QHeaderView>
 #include <QLocale>
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 
 class Grid::Model : public QAbstractTableModel {
 public:
@@ -141,6 +142,7 @@ void Grid::sizeColumns() {
 }
 
 void Grid::showCurrentRow() {
+    if (m_moving) return;
     const int row = int(m_source.position());
     const QModelIndex index = m_model->index(row, std::max(0, currentIndex().column()));
     if (currentIndex().row() != row || !selectionModel()->isSelected(index)) setCurrentIndex(index);
@@ -149,13 +151,18 @@ void Grid::showCurrentRow() {
 
 void Grid::mousePressEvent(QMouseEvent *event) {
     const QModelIndex index = indexAt(event->pos());
-    if (index.isValid() && !m_source.moveTo(qint64(index.row()))) return;
-    QTableView::mousePressEvent(event);
+    if (!index.isValid() || moveSource(index)) QTableView::mousePressEvent(event);
 }
 
 QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
     const QModelIndex index = QTableView::moveCursor(action, modifiers);
-    return !index.isValid() || m_source.moveTo(qint64(index.row())) ? index : currentIndex();
+    return !index.isValid() || moveSource(index) ? index : currentIndex();
+}
+
+/// The view itself then selects the row, or adds it to those that are selected.
+bool Grid::moveSource(const QModelIndex &index) {
+    const QScopedValueRollback moving(m_moving, true);
+    return m_source.moveTo(qint64(index.row()));
 }
 
 bool Grid::eventFilter(QObject *watched, QEvent *event) {

@@ -17,6 +17,7 @@ struct GridColumn {
 
 /// A read-only grid over a data source. It reads only the rows that it shows, and its current row
 /// and that of the source are always the same. customContextMenuRequested() asks for a row's menu.
+/// setSelectionMode(ExtendedSelection) lets the operator select several rows.
 class Grid : public QTableView {
     Q_OBJECT
 public:
@@ -43,9 +44,11 @@ private:
     void showRows();
     void showCurrentRow();
     void sizeColumns();
+    bool moveSource(const QModelIndex &index);
 
     DataSource &m_source;
     Model *m_model;
+    bool m_moving = false;  // the operator moves within the grid
     QPoint m_headerPress;
 };
 

@@ -55,9 +55,9 @@ protected:
     Value stored(const QString &field, const char *site) {
         return db.value("SELECT " + field + " FROM Site WHERE SiteID = ?", site);
     }
-    void click(int row) {
+    void click(int row, Qt::KeyboardModifiers keys = {}) {
         const QPoint point = grid->visualRect(grid->model()->index(row, 1)).center();
-        QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, point);
+        QTest::mouseClick(grid->viewport(), Qt::LeftButton, keys, point);
     }
     int current() { return grid->currentIndex().row(); }
 
@@ -155,6 +155,22 @@ TEST_F(DataPage, GridAndFieldsKeepStep) {
     fields->setChanged(false);
     click(2);
     EXPECT_EQ(shown("name"), "East");
+}
+
+TEST_F(DataPage, SelectsSeveralRows) {
+    const auto selected = [this] {
+        QList<int> rows;
+        for (const QModelIndex &index : grid->selectionModel()->selectedRows()) rows += index.row();
+        std::sort(rows.begin(), rows.end());
+        return rows;
+    };
+    grid->setSelectionMode(Grid::ExtendedSelection);
+    click(2, Qt::ControlModifier);
+    EXPECT_EQ(selected(), QList<int>({0, 2}));
+    EXPECT_EQ(shown("name"), "East");
+    click(1);
+    QTest::keyClick(grid, Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), QList<int>({1, 2}));
 }
 
 TEST_F(DataPage, TellsWhichHeaderWasClicked) {
