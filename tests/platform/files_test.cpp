@@ -1,7 +1,9 @@
 #include "platform/files.h"
+#include "platform/fileversion.h"
 
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
@@ -41,4 +43,10 @@ TEST(Files, ExchangeTextKeepsEveryByte) {
     EXPECT_EQ(toAnsi(fromAnsi(bytes)), bytes);
     EXPECT_EQ(fromAnsi("\x80 \x96 \xFC"), "€ – ü");
     EXPECT_EQ(toAnsi("Жx"), "?x");
+}
+
+TEST(Files, ProgramsTellTheirVersion) {
+    EXPECT_EQ(fileVersion(QCoreApplication::applicationFilePath()), HALCYON_VERSION);
+    EXPECT_EQ(fileVersion("/proc/self/maps"), "");
+    EXPECT_EQ(fileVersion("No such file"), "");
 }
