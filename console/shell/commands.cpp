@@ -1,6 +1,7 @@
 #include "commands.h"
 
 #include "menus.h"
+#include "platform/forms/steps.h"
 #include "platform/forms/texts.h"
 
 #include <QAction>
@@ -44,11 +45,11 @@ void Commands::addMenus(QMenuBar *bar, const Texts &texts) {
 void Commands::addTools(QToolBar *tools, const Texts &texts) {
     for (const ToolButton &button : toolButtons()) {
         if (!*button.key) {
-            tools->addSeparator();
+            if (!tools->actions().isEmpty()) tools->addSeparator();
             continue;
         }
-        QAction *action =
-            tools->addAction(QIcon(QString(":/icons/%1.svg").arg(button.icon)), texts(button.text));
+        QAction *action = tools->addAction(texts(button.text));
+        if (*button.icon) action->setIcon(QIcon(QString(":/icons/%1.svg").arg(button.icon)));
         action->setCheckable(button.flags & ToolButton::Checkable);
         action->setVisible(!(button.flags & ToolButton::Hidden));
         add(button.key, action, !(button.flags & ToolButton::Disabled));
@@ -63,7 +64,7 @@ void Commands::add(const QString &name, QAction *action, bool enabled) {
     connect(action, &QAction::triggered, this, [this, name] {
         Command &clicked = command(name);
         clicked.action->setChecked(clicked.checked);
-        if (clicked.run) clicked.run();
+        this->run(name);
     });
 }
 
@@ -76,7 +77,7 @@ void Commands::provide(const QString &name, std::function<void()> run) {
 }
 
 void Commands::run(const QString &name) {
-    if (const auto &run = command(name).run) run();
+    if (const auto run = command(name).run) showErrors("frmMain/" + name, run);
 }
 
 bool Commands::isEnabled(const QString &name) const {

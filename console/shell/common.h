@@ -2,37 +2,29 @@
 
 #include "platform/error.h"
 #include "platform/forms/texts.h"
-
-#include <QPoint>
-
-class QWidget;
+#include "platform/settings.h"
 
 /// What nearly every window of the console uses.
 
 const Texts &texts();
-inline QString text(int id) {
-    return texts()(id);
-}
+QString text(int id);
 
-/// Writes into the record editor's status bar; `wait` adds ", please wait...". An empty text shows
-/// "Ready" and ends a waiting mouse pointer.
+/// Where the console's windows keep their places and their own settings.
+extern const Settings consoleSettings;
+
+/// Writes into the record editor's status bar, ", please wait..." behind it while work goes on. An
+/// empty text shows "Ready".
 void ShowStatusText(const QString &status, bool wait = false);
 
-/// The standard error box. With a description of the caller's own it offers to open the text log.
+/// The console's error box. showErrors() shows failures with it and logs them with logError().
 void ShowErrorAndLog(const Error &error, bool mentionLog = true);
+/// With a description of the caller's own it offers to open the text log.
 void ShowErrorAndLog(const QString &number, const QString &description, bool mentionLog);
-
-/// Writes an error to the console's logging database; `source` is "window/procedure".
+/// Writes an error to the console's logging database; the source is "window/procedure".
 void logError(const Error &error, const QString &source);
-/// Shows an error and writes it down: what most of the console does with one.
-void reportError(const Error &error, const QString &source);
 
 /// Opens a text file with the program that the desktop has for it.
 void openTextFile(const QString &path);
 
 /// Whether the file is a database that has the table.
 bool CanOpenDatabase(const QString &path, const QString &table);
-
-/// A window keeps its place in the settings as <name>Left and <name>Top, in twips (15 to a pixel).
-void restorePlace(QWidget *window, const QString &name, QPoint preset = {});
-void savePlace(const QWidget *window, const QString &name);  // unless it is minimised

@@ -2,22 +2,24 @@
 
 #include "common.h"
 #include "mainwindow.h"
+#include "platform/forms/datasource.h"
 #include "platform/forms/messages.h"
+#include "platform/forms/waits.h"
 #include "systemsettings.h"
-
-#include <QApplication>
 
 struct EditCommands::TransactionView {
     const char *item;
     int status;
+    bool anyField;  // can be edited, not only the odometer
     void (RecordEditor::*edit)(bool on);
     void (EditCommands::*showState)(bool on);
 };
 
 const EditCommands::TransactionView EditCommands::Views[] = {
-    {"mnuEditImCompleted", 5989, &RecordEditor::transEditImcomplete, &EditCommands::MenuEditImCompletedState},
-    {"mnuEditOdom", 5991, &RecordEditor::transEditBadOdom, &EditCommands::MenuEditOdomState},
-    {"mnuEditTrans", 5990, &RecordEditor::transEditTransactions, &EditCommands::MenuEditTransState},
+    {"mnuEditImCompleted", 5989, true, &RecordEditor::transEditImcomplete,
+     &EditCommands::MenuEditImCompletedState},
+    {"mnuEditOdom", 5991, false, &RecordEditor::transEditBadOdom, &EditCommands::MenuEditOdomState},
+    {"mnuEditTrans", 5990, true, &RecordEditor::transEditTransactions, &EditCommands::MenuEditTransState},
 };
 
 EditCommands::EditCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
@@ -29,6 +31,10 @@ EditCommands::EditCommands(frmMain &main) : m_main(main), m_commands(main.comman
     m_commands.provide("mnuRecordsRestore", [this] { editor().ExecutionRestoreRecord(); });
     m_commands.provide("mnuRecordsUpdate", [this] { editor().ExecutionUpdateRecord(); });
     m_commands.provide("mnuRecordsDel", [this] { editor().ExecutionDeleteRecord(); });
+    m_commands.provide("mnuRecordsFirst", [this] { records().moveFirst(); });
+    m_commands.provide("mnuRecordsLast", [this] { records().moveLast(); });
+    m_commands.provide("mnuRecordsPrev", [this] { records().movePrevious(); });
+    m_commands.provide("mnuRecordsNext", [this] { records().moveNext(); });
     m_commands.provide("mnuRecordsReassign", [this] { editor().CardReassignAccount(); });
 }
 
@@ -36,16 +42,19 @@ RecordEditor &EditCommands::editor() const {
     return *m_main.recordEditor();
 }
 
+DataSource &EditCommands::records() const {
+    return editor().source(editor().currentTab());
+}
+
 void EditCommands::toggle(const TransactionView &view) {
-    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const BusyPointer busy;
     const bool on = !m_commands.isChecked(view.item);
     m_commands.setChecked(view.item, on);
     if (SystemSettingsFlags.AnyBank) m_commands.setEnabled("mnuViewNWtrans", !on);
-    editor().transSetToEditable(on);
+    if (view.anyField) editor().transSetToEditable(on);
     (editor().*view.edit)(on);
     (this->*view.showState)(on);
     ShowStatusText(text(on ? view.status : 9025));
-    QApplication::restoreOverrideCursor();
 }
 
 void EditCommands::MenuEditImCompletedState(bool on) {

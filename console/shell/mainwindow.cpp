@@ -6,7 +6,7 @@
 #include "equipment.h"
 #include "filecommands.h"
 #include "globals.h"
-#include "platform/forms/messages.h"
+#include "platform/forms/form.h"
 #include "reports.h"
 #include "sitecommands.h"
 #include "systemsettings.h"
@@ -59,7 +59,7 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
     if (hasRecordEditor()) m_edit = std::make_unique<EditCommands>(*this);
     recordEditor();
 
-    restorePlace(this, "Main");
+    rememberPlace(this, consoleSettings, "Main", {});
     setFixedHeight(sizeHint().height());
     resize(sizeHint().expandedTo({800, 0}));
 }
@@ -150,6 +150,13 @@ void frmMain::closeEvent(QCloseEvent *event) {
     if (!gRestarting) QApplication::quit();
 }
 
+bool frmMain::focusNextPrevChild(bool next) {
+    if (!m_recordEditor || !m_recordEditor->window()->isVisible()) return QMainWindow::focusNextPrevChild(next);
+    m_recordEditor->window()->activateWindow();
+    if (m_commands->isChecked("mnuEditOdom")) m_recordEditor->focusOdometer();
+    return true;
+}
+
 static bool confirmed(QWidget *window, int question) {
     return ask(window, text(question)) == QMessageBox::Yes && ask(window, text(9015)) == QMessageBox::Yes;
 }
@@ -171,22 +178,15 @@ bool frmMain::mayClose() {
 void frmMain::unload() {
     hide();
     for (QWidget *window : otherWindows()) window->hide();
-    const std::function<void()> steps[] = {
+    logErrors(
+        "frmMain/Form_Unload",
         [this] {
             if (m_reports && m_reports->isLinked()) m_reports->closeReporter();
         },
+        [] { waitFor(3000); },  // the other programs may answer
         [this] { m_windowList.SaveRecentWindows(); },
         [this] {
             if (m_reports && SystemSettingsFlags.UsePrevReportParams) m_reports->SaveCannedRptParams();
         },
-        [this] { UnloadAllForms(); },
-        [this] { savePlace(this, "Main"); },
-    };
-    for (const auto &step : steps) {
-        try {
-            step();
-        } catch (const Error &error) {
-            logError(error, "frmMain/Form_Unload");
-        }
-    }
+        [this] { UnloadAllForms(); });
 }

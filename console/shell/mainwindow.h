@@ -20,6 +20,7 @@ public:
     frmMain(Modules modules, const RegistryInfo &registry);
     ~frmMain() override;
 
+    const Modules &modules() const { return m_modules; }
     Commands &commands() { return *m_commands; }
     RegistryInfo &registry() { return m_registry; }
     WindowList &windowList() { return m_windowList; }
@@ -52,6 +53,7 @@ public:
 protected:
     void changeEvent(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
+    bool focusNextPrevChild(bool next) override;  // the Tab key leads to the record editor
 
 private:
     bool mayClose();

@@ -2,9 +2,8 @@
 
 #include <QString>
 
-#include <vector>
-
 class DataSource;
+class Grid;
 class QWidget;
 
 /// The record editor `frmtabs` as the rest of the console knows it. There is one; it is made, hidden,
@@ -22,11 +21,7 @@ public:
 
     /// The records listed on a tab. The tab shows the one that becomes the current one.
     virtual DataSource &source(Tab tab) = 0;
-    struct Column {
-        QString caption;
-        QString field;
-    };
-    virtual std::vector<Column> columns(Tab tab) const = 0;  // of the tab's grid
+    virtual Grid &grid(Tab tab) = 0;
 
     virtual void setStatusText(const QString &text) = 0;  // first panel of `mStatusBar`
     virtual void TurnOnTheStatusBar(bool show) = 0;

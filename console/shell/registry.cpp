@@ -1,7 +1,7 @@
 #include "registry.h"
 
-#include "common.h"
 #include "globals.h"
+#include "platform/forms/steps.h"
 #include "platform/settings.h"
 
 static const QString ServerKey = "Software\\Tarnwell\\Settings\\Com Server";
@@ -29,7 +29,7 @@ RegistryInfo RegistryInfo::load() {
 }
 
 void RegistryInfo::SaveRegistryInfo() const {
-    try {
+    showErrors("frmMain/SaveRegistryInfo", [this] {
         Settings(ServerKey).set("Modem Init", AssignCurModemString);
         Settings database(DatabaseKey);
         if (!NoDatabase || gDefaultDBChanged) {
@@ -40,9 +40,7 @@ void RegistryInfo::SaveRegistryInfo() const {
         database.set("BackFreq", AssignBkpFrequency);
         database.set("BackOver", AssignReqPrompt ? 1 : 0);
         saveLastTimeBackup();
-    } catch (const Error &error) {
-        reportError(error, "frmMain/SaveRegistryInfo");
-    }
+    });
 }
 
 bool RegistryInfo::isBackupDue(QDate today) const {

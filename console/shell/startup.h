@@ -2,9 +2,10 @@
 
 #include "modules.h"
 
-/// Opens the main database and shows the main window. False: the console can't run; the operator knows why.
-bool StartUpApplication();
-/// Closes the main window and the database. False: the operator wants the console to stay open.
-bool CloseApplication();
-/// Does both, on the main database that is the default now.
+/// Opens the main database and shows the main window. False: the console can't run, and the operator
+/// has read why.
+bool StartUpApplication(const Modules &modules);
+/// Lets go of the main window, once it has closed, and of the database.
+void CloseApplication();
+/// Starts again on the main database that is the default now, unless the operator keeps the console open.
 void RestartApplication();

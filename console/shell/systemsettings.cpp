@@ -1,7 +1,7 @@
 #include "systemsettings.h"
 
-#include "common.h"
 #include "globals.h"
+#include "platform/forms/steps.h"
 
 SystemSettings SystemSettingsFlags;
 
@@ -56,7 +56,7 @@ void InitSystemSettings() {
 }
 
 void SaveSystemSettings() {
-    try {
+    showErrors("frmMain/SaveSystemSettings", [] {
         const Database db = gWorkspace->open(gDBPath);
         Recordset row = db.edit("SystemSettings");
         row.edit();
@@ -68,20 +68,16 @@ void SaveSystemSettings() {
         if (const QString &days = SystemSettingsFlags.Days2SaveTrans; !days.isEmpty())
             row["Days2SaveTrans"] = days;
         row.update();
-    } catch (const Error &error) {
-        reportError(error, "frmMain/SaveSystemSettings");
-    }
+    });
 }
 
 void CleanTheDeletedCardTable() {
-    try {
+    showErrors("frmMain/CleanTheDeletedCardTable", [] {
         Database db = gWorkspace->open(gDBPath);
         Transaction cleaning(*gWorkspace);
         db.execute("DELETE FROM CardDeleted");
         db.execute("UPDATE SystemSettings SET DelDeletedCards = FALSE");
         cleaning.commit();
         SystemSettingsFlags.DelDeletedCards = false;
-    } catch (const Error &error) {
-        reportError(error, "frmMain/CleanTheDeletedCardTable");
-    }
+    });
 }

@@ -6,6 +6,7 @@
 #include "globals.h"
 #include "mainwindow.h"
 #include "platform/forms/messages.h"
+#include "platform/forms/waits.h"
 #include "startup.h"
 
 #include <QAction>
@@ -128,7 +129,7 @@ void ViewCommands::enableFor(RecordEditor::Tab tab) {
 
 void ViewCommands::toggleNetworkTransactions() {
     RecordEditor &editor = *m_main.recordEditor();
-    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const BusyPointer busy;
     const bool on = !m_commands.isChecked("mnuViewNWtrans");
     m_commands.setChecked("mnuViewNWtrans", on);
     if (on) editor.setCurrentTab(RecordEditor::Transactions);
@@ -139,7 +140,6 @@ void ViewCommands::toggleNetworkTransactions() {
     else
         editor.transDoneWithNetworkTrans();
     ShowStatusText(text(on ? 9026 : 9025));
-    QApplication::restoreOverrideCursor();
 }
 
 void ViewCommands::lockForNetworkView(bool locked) {
