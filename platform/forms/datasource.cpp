@@ -1,5 +1,7 @@
 #include "datasource.h"
 
+#include "steps.h"
+
 void DataSource::open(Recordset rows) {
     m_rows = std::move(rows);
     tell();
@@ -18,7 +20,7 @@ bool DataSource::moveTo(qint64 position) {
     if (position == this->position()) return position >= 0;
     if (position < 0 || position >= count() || (mayLeaveRow && !mayLeaveRow())) return false;
     m_rows.moveTo(position);
-    emit rowShown();
+    showRow();
     return true;
 }
 
@@ -26,7 +28,7 @@ bool DataSource::moveTo(const Recordset::Bookmark &bookmark) {
     if (hasRow() && m_rows.bookmark() == bookmark) return true;
     if (mayLeaveRow && !mayLeaveRow()) return false;
     m_rows.moveTo(bookmark);
-    emit rowShown();
+    showRow();
     return true;
 }
 
@@ -43,8 +45,8 @@ void DataSource::save() {
 }
 
 void DataSource::cancel() {
-    if (m_rows.editMode() != Recordset::NoEdit) m_rows.cancel();
-    emit rowShown();
+    m_rows.cancel();
+    showRow();
 }
 
 void DataSource::remove() {
@@ -55,5 +57,10 @@ void DataSource::remove() {
 
 void DataSource::tell() {
     emit rowsChanged();
+    showRow();
+}
+
+void DataSource::showRow() {
+    if (hasRow()) ignoreErrors([this] { m_rows.edit(); });  // fails for a row that somebody has deleted
     emit rowShown();
 }

@@ -5,7 +5,9 @@
 #include <functional>
 #include <QObject>
 
-/// The rows behind a grid and its fields, with the current one of them.
+/// The rows behind a grid and its fields, with the current one of them. What save() stores is compared
+/// with the row as it was when it was shown: RecordChanged or RecordDeleted tell that somebody else was
+/// faster. The edit stays open then, and a second save() stores it over the other one.
 class DataSource : public QObject {
     Q_OBJECT
 public:
@@ -42,6 +44,7 @@ signals:
 
 private:
     void tell();
+    void showRow();
 
     Recordset m_rows;
 };

@@ -196,6 +196,27 @@ TEST_F(DataPage, SurvivesARowThatSomebodyElseDeleted) {
     EXPECT_EQ(shown("name"), "North");
 }
 
+TEST_F(DataPage, NoticesThatSomebodyElseWasFaster) {
+    Workspace other;
+    Database theirs = other.open(db.path());
+    enter("name", "Mine");
+    theirs.execute("UPDATE Site SET Name = 'Theirs', Phone = '555-0111' WHERE SiteID = '001'");
+    fields->store(sites.rows());
+    EXPECT_EQ(errorOf([&] { sites.save(); }), ErrorNumber::RecordChanged);
+    EXPECT_EQ(stored("Name", "001"), "Theirs");
+    EXPECT_EQ(shown("name"), "Mine");
+    fields->store(sites.rows());
+    sites.save();  // the operator insists
+    EXPECT_EQ(stored("Name", "001"), "Mine");
+    EXPECT_EQ(stored("Phone", "001"), "555-0111");
+
+    sites.moveNext();
+    enter("name", "Mine");
+    theirs.execute("DELETE FROM Site WHERE SiteID = '002'");
+    fields->store(sites.rows());
+    EXPECT_EQ(errorOf([&] { sites.save(); }), ErrorNumber::RecordDeleted);
+}
+
 TEST_F(DataPage, AGridWithoutColumnsShowsEveryField) {
     DataSource source;
     Grid all("all", source);
