@@ -17,7 +17,8 @@ void DataSource::refresh() {
 }
 
 bool DataSource::moveTo(qint64 position) {
-    if (position == this->position()) return position >= 0;
+    const bool isNew = m_rows.editMode() == Recordset::Adding;
+    if (position == this->position() && !isNew) return position >= 0;
     if (position < 0 || position >= count() || (mayLeaveRow && !mayLeaveRow())) return false;
     m_rows.moveTo(position);
     showRow();

@@ -18,6 +18,7 @@ public:
     void refresh();  // reads the rows again and shows the first one
 
     Recordset &rows() { return m_rows; }
+    const Recordset &rows() const { return m_rows; }
     bool hasRow() const { return position() >= 0; }
     qint64 count() const { return m_rows.count(); }
     qint64 position() const { return m_rows.position(); }  // -1 without a current row

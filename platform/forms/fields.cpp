@@ -64,6 +64,11 @@ void Fields::follow(DataSource &source) {
     show(source.rows());
 }
 
+void Fields::lock(bool locked) {
+    for (const Entry &entry : m_entries)
+        if (!entry.column.isEmpty()) entry.widget->setEnabled(!locked);
+}
+
 void Fields::show(Recordset &rows) {
     const bool isNew = rows.editMode() == Recordset::Adding;
     // Another program may have deleted the row.
@@ -135,6 +140,7 @@ bool Fields::eventFilter(QObject *watched, QEvent *event) {
         case QEvent::FocusOut: {
             const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
             if (reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason) return false;
+            if (reason == Qt::OtherFocusReason) return false;  // the program moves on, not the operator
             const Entry *entry = find(widget);
             return entry && holdFocus(*entry, reason == Qt::MouseFocusReason);
         }

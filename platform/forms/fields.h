@@ -26,6 +26,7 @@ public:
     void show(Recordset &rows);       // the current row, or empty fields without one; clears changed()
     void store(Recordset &rows);      // puts what differs from the row shown into the row's edit
     void follow(DataSource &source);  // shows each row that becomes the current one
+    void lock(bool locked);           // the controls that show a field of the row
     void bind(QWidget *control, const QString &column);  // to another field of the row; empty: to none
 
     void setOrder(const QStringList &names);  // of the focus, where it is not the order of the layout

@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QScreen>
 
 Closing whoCloses(const QCloseEvent &event) {
     if (qApp->isSavingSession()) return Closing::BySessionEnd;
@@ -15,6 +16,13 @@ Form::Form(const QString &name, const QString &title, QWidget *parent) : QDialog
 
 void Form::setContent(const LayoutItem &content) {
     m_fields = layOut(this, content);
+}
+
+void Form::setVisible(bool visible) {
+    // A window without a size of its own would get two thirds of the screen at most, and would stand
+    // higher than asked for by its title bar.
+    if (visible && !testAttribute(Qt::WA_Resized)) resize(sizeHint().boundedTo(screen()->availableSize()));
+    QDialog::setVisible(visible);
 }
 
 void Form::done(int result) {

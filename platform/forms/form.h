@@ -45,6 +45,7 @@ public:
 
     Fields &fields() { return *m_fields; }
 
+    void setVisible(bool visible) override;
     void done(int result) override;
 
 protected:
@@ -61,8 +62,10 @@ private:
     Closing m_closing = Closing::ByProgram;
 };
 
+constexpr int TwipsPerPixel = 15;  // 1440 to the inch
+
 /// Puts a window where it stood last, within the screens, and remembers its place whenever it is
 /// hidden or closed, unless it is minimised then. The settings hold the name with "Left" and "Top" in
-/// twips (1/1440 inch), and with "Width" and "Height" where a size is given.
+/// twips, and with "Width" and "Height" where a size is given.
 void rememberPlace(QWidget *window, const Settings &settings, const QString &name, QPoint place,
                    QSize size = {});

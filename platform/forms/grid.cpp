@@ -49,13 +49,14 @@ public:
     QVariant data(const QModelIndex &index, int role) const override {
         if (role != Qt::DisplayRole && role != Qt::TextAlignmentRole) return {};
         const Value value = valueAt(index);
-        if (role == Qt::TextAlignmentRole) {
-            const int type = value.variant().typeId();
-            const bool isNumber = type == QMetaType::LongLong || type == QMetaType::Double;
-            return int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
-        }
         const auto &format = m_columns[index.column()].format;
-        return format ? format(value) : shownText(value);
+        const QString text = format ? format(value) : shownText(value);
+        if (role == Qt::DisplayRole) return text;
+
+        const int type = value.variant().typeId();
+        bool isNumber = type == QMetaType::LongLong || type == QMetaType::Double;
+        if (isNumber) QLocale().toDouble(text, &isNumber);  // it may stand for a word
+        return int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     }
 
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override {

@@ -4,7 +4,6 @@
 #include <QScreen>
 
 namespace {
-constexpr int TwipsPerPixel = 15;
 constexpr QSize FrameSize(10, 40);  // what the window system may add around a window
 
 /// The nearest place at which a window of that size is wholly to be seen.

@@ -199,6 +199,9 @@ TEST(Form, ACheckHoldsTheOperatorButNeverCancel) {
     EXPECT_EQ(pressed, 0);
     EXPECT_EQ(asked, 4);
 
+    form.control("other")->setFocus();  // the program may go where it likes
+    EXPECT_EQ(form.focused(), "other");
+    form.control("name")->setFocus();
     QTest::keyClick(form.control("name"), Qt::Key_Escape);
     QTest::mouseClick(form.control("cancel"), Qt::LeftButton);
     EXPECT_EQ(cancelled, 2);
