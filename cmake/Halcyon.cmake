@@ -28,3 +28,28 @@ function(halcyon_database file definition)
   add_custom_command(OUTPUT ${target} COMMAND makedb ${source} ${target} DEPENDS makedb ${source} VERBATIM)
   add_custom_target(database_${definition} ALL DEPENDS ${target})
 endfunction()
+
+# halcyon_fuzz(NAME SAMPLES folder SOURCES …) adds a test that feeds mutations of its samples to a parser
+# for some seconds. It is built by clang, which brings the fuzzer, from the sources that it names.
+function(halcyon_fuzz name)
+  cmake_parse_arguments(arg "" "SAMPLES" "SOURCES" ${ARGN})
+  find_program(CLANG clang++ REQUIRED)
+  set(flags -std=c++20 -g -O1 -fPIC -fsanitize=fuzzer,address,undefined -fno-sanitize-recover=undefined)
+  set(folder ${CMAKE_CURRENT_BINARY_DIR}/${name})
+  set(objects "")
+  foreach(source ${arg_SOURCES})
+    cmake_path(ABSOLUTE_PATH source)
+    cmake_path(GET source STEM stem)
+    set(object ${folder}/${stem}.o)
+    add_custom_command(OUTPUT ${object} DEPENDS ${source} DEPFILE ${object}.d VERBATIM COMMAND_EXPAND_LISTS
+      COMMAND ${CLANG} ${flags} -I${CMAKE_SOURCE_DIR} "-isystem$<JOIN:$<TARGET_PROPERTY:Qt6::Core,INTERFACE_INCLUDE_DIRECTORIES>,;-isystem>"
+        -MD -MF ${object}.d -c ${source} -o ${object})
+    list(APPEND objects ${object})
+  endforeach()
+  add_custom_command(OUTPUT ${folder}/${name} DEPENDS ${objects} VERBATIM
+    COMMAND ${CLANG} ${flags} ${objects} $<TARGET_FILE:Qt6::Core> -o ${folder}/${name})
+  add_custom_target(${name} ALL DEPENDS ${folder}/${name})
+  file(MAKE_DIRECTORY ${folder}/found)
+  add_test(NAME ${name} COMMAND ${folder}/${name} -max_total_time=10 -max_len=1000 -timeout=5 -verbosity=0
+    -artifact_prefix=${folder}/ ${folder}/found ${CMAKE_CURRENT_SOURCE_DIR}/${arg_SAMPLES})
+endfunction()

@@ -1,0 +1,204 @@
+#include "importjob.h"
+#include "messages.h"
+#include "numbers.h"
+
+#include "platform/files.h"
+#include "staging.h"
+#include "textfile.h"
+
+#include <QFileInfo>
+
+namespace {
+constexpr auto blockEnd = "***END***";
+
+ImportSummary::Type captureType(const ImportJob &job) {
+    return job.TxtFileName.contains("R410") ? ImportSummary::R410 : ImportSummary::LetterCoded;
+}
+
+Moment momentOf(const QDateTime &time) {
+    return {time.date(), time.time()};
+}
+
+struct Site {
+    QString id;
+    QString system;  // "?" for an unknown site
+    QString r410NetworkNumber;
+    bool dadidevIs10Digits = false;
+};
+
+Site siteOf(const Database &db, const QString &id) {
+    for (const Row &row : db.read(
+             "SELECT System, R410NetworkNumber, DadidevIs10Digits FROM Site WHERE SiteId = ? LIMIT 1", id))
+        return {id, row[0].toString(), row[1].toString(), row[2].toBool()};
+    return {id, "?", {}};
+}
+
+/// One run over a capture file: site blocks whose headers name the fields, then lines of R410 sites.
+class CaptureImport {
+public:
+    CaptureImport(const ImportJob &job, Progress &progress, LineReader &reader, const Database &db);
+
+    bool readRecords();  // False where the operator cancelled between two blocks
+    void moveIn();
+
+private:
+    void ParseSiteBlock(const QString &siteId);
+    void ParseR410Lines();
+    QStringList ApplyR410NetworkNumber(QStringList fields) const;
+    void enterSite(const QString &id);
+    void add(const CaptureLayout &layout, const QStringList &fields, const char *source);
+
+    const ImportJob &m_job;
+    Progress &m_progress;
+    LineReader &m_reader;
+    Database m_db;
+    const SystemSettingsFlags m_settings;
+    const ProductFlags m_products;
+    mutable Fleet m_fleet;
+    const FuellingRules m_rules;
+    Staging m_staging;
+    ImportSummary m_summary;
+    Moment m_importDate, m_pollDate;
+    Site m_site;
+};
+
+CaptureImport::CaptureImport(const ImportJob &job, Progress &progress, LineReader &reader, const Database &db)
+    : m_job(job),
+      m_progress(progress),
+      m_reader(reader),
+      m_db(db),
+      m_settings(GetSystemSettings(db)),
+      m_products(db),
+      m_fleet(db),
+      m_rules{m_fleet, m_products, m_settings, job.IgnoreCardAccountChecking},
+      m_staging(db) {
+    m_summary.type = captureType(job);
+    m_importDate = momentOf(QDateTime::currentDateTime());
+    m_pollDate = momentOf(QFileInfo(actualPath(job.file())).lastModified());
+    m_progress.start(reader.size());
+}
+
+bool CaptureImport::readRecords() {
+    while (m_reader.next()) {
+        if (m_progress.cancelRequested()) return false;
+        const qint64 site = m_reader.line().size() <= 3 ? digits(m_reader.text()) : -1;
+        if (site >= 0)
+            ParseSiteBlock(padded(site, 3));
+        else
+            ParseR410Lines();
+    }
+    m_staging.finish();
+    return true;
+}
+
+void CaptureImport::enterSite(const QString &id) {
+    m_site = siteOf(m_db, id);
+    m_progress.setFromTo(message(Message::From) + m_job.TxtFileName + message(Message::To) + m_job.HFWDBName +
+                         " Site: " + id);
+}
+
+void CaptureImport::ParseSiteBlock(const QString &siteId) {
+    static const QStringList systems = {"1", "2", "3", "4", "6", "7", "8", "11", "12"};
+    enterSite(siteId);
+    if (!systems.contains(m_site.system)) throw failure(Message::UnknownSiteInFile, siteId);
+    m_summary.type = ImportSummary::LetterCoded;
+
+    if (!m_reader.next()) throw failure(Message::UnexpectedEnd);
+    if (m_reader.line() == blockEnd) return;
+    const CaptureLayout layout(m_reader.text());
+    while (m_reader.next() && m_reader.line() != blockEnd) add(layout, m_reader.text().split('/'), "S");
+}
+
+/// From the current line to the end of the file.
+void CaptureImport::ParseR410Lines() {
+    m_summary.type = ImportSummary::R410;
+    qsizetype length = 0;
+    do {
+        const QString line = m_reader.text();
+        const auto record = SplitR410CaptureLine(line);
+        // The last line may be one of the longer kind that was cut where the shorter ends.
+        const bool cut = m_reader.isCut() && line.size() < length;
+        if (!record || cut) throw failure(Message::UnrecognizedLine, line);
+        length = line.size();
+
+        if (record->siteId != m_site.id) enterSite(record->siteId);
+        if (m_site.system != "5") throw failure(Message::UnknownSiteInFile, m_site.id);
+        add(R410Record::layout(), ApplyR410NetworkNumber(record->fields), "R");
+    } while (m_reader.next());
+}
+
+/// The cards of an R410 get the numbers by which the other controllers know them.
+QStringList CaptureImport::ApplyR410NetworkNumber(QStringList fields) const {
+    if (m_job.R410SystemVersion || !m_settings.R410CrdUsedInQul2) return fields;
+    const QString prefix = (m_site.r410NetworkNumber + (m_site.dadidevIs10Digits ? "" : "00")).trimmed();
+    for (const int index : {R410Record::Card1, R410Record::Card2}) {
+        const QString card = fields[index].trimmed();
+        const QString longNumber = card.isEmpty() ? QString() : prefix + card;
+        if (!m_fleet.CardExists(card) || m_fleet.CardExists(longNumber)) fields[index] = longNumber;
+    }
+    return fields;
+}
+
+void CaptureImport::add(const CaptureLayout &layout, const QStringList &fields, const char *source) {
+    if (auto record = ParseRecordLine(layout, fields)) {
+        Fuelling fuelling(std::move(*record));
+        fuelling.siteId = m_site.id;
+        fuelling.importSource = source;
+        fuelling.importDate = m_importDate;
+        m_rules.apply(fuelling, layout, m_site.system == "6");
+        if (!fuelling.reason.isEmpty()) {
+            fuelling.textRec = m_site.id + fields.join('/').replace('|', '/').replace('"', ' ');
+            fuelling.pollDate = m_pollDate;
+        }
+        m_staging.add(fuelling);
+    } else {
+        m_summary.count(ImportSummary::Discarded);
+    }
+    m_progress.advance(m_reader.position());
+    if (m_progress.cancelRequested()) throw failure(Message::Cancelled);
+}
+
+void CaptureImport::moveIn() {
+    m_staging.moveIn(m_summary, m_progress);
+    m_fleet.save();
+    WriteSummaryRecord(m_job, m_db, m_summary);
+}
+}  // namespace
+
+ImportResult ImportTransactions(const ImportJob &job, Progress &progress, Workspace *caller) {
+    job.log("Transactions Import from file: " + job.file() + " to database " + job.database() +
+            " started...");
+    if (!fileExists(job.file())) return nothingToImport(job, captureType(job));
+
+    std::optional<LineReader> reader;
+    try {
+        reader.emplace(job.file());
+    } catch (const Error &error) {
+        job.log("Error when opening source file: " + numberAndText(error));
+        return failed(error);
+    }
+
+    try {
+        Workspace own(QStringLiteral("UndoChangesIfCancelOrError") +
+                      QDateTime::currentDateTime().toString(Qt::ISODate));
+        Workspace &workspace = caller ? *caller : own;
+        CaptureImport import(job, progress, *reader, workspace.open(job.database()));
+        try {
+            if (!import.readRecords()) return failed(failure(Message::Cancelled));
+        } catch (const Error &error) {
+            job.log(QString("Error during Transactions Import: %1 when processing %2 file, line (%3): %4")
+                        .arg(numberAndText(error), job.file(), QString::number(reader->lineNumber()),
+                             reader->text()));
+            return failed(error);
+        }
+        Transaction transaction(workspace);
+        import.moveIn();
+        transaction.commit();
+    } catch (const Error &error) {
+        if (error.number() != Message::Cancelled)
+            job.log("General Error during Transactions Import: " + numberAndText(error));
+        return failed(error);
+    }
+    job.log("Transactions Import completed.");
+    return {0, {}, reader->position()};
+}

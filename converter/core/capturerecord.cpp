@@ -1,0 +1,149 @@
+#include "capturerecord.h"
+
+#include "messages.h"
+#include "numbers.h"
+#include "sale.h"
+
+#include <cmath>
+
+namespace {
+Error unrecognized(const QString &line) {
+    return failure(Message::UnrecognizedLine, line);
+}
+
+/// From "mmddyyyy" and "hhmm".
+Moment momentOf(QStringView date, QStringView time) {
+    const qint64 day = date.size() == 8 ? digits(date) : -1, minute = time.size() == 4 ? digits(time) : -1;
+    const Moment moment{QDate(int(day % 10'000), int(day / 1'000'000), int(day / 10'000 % 100)),
+                        QTime(int(minute / 100), int(minute % 100))};
+    if (day < 0 || minute < 0 || !moment.date.isValid() || !moment.time.isValid())
+        throw Error(ErrorNumber::TypeMismatch, QString("Not a date and time: %1 %2").arg(date, time));
+    return moment;
+}
+
+/// An amount in thousandths. One without any digit counts as 0.
+qint64 amountOf(const QString &text) {
+    if (std::none_of(text.begin(), text.end(), [](QChar c) { return c >= '0' && c <= '9'; })) return 0;
+    const double number = numberOf(text);
+    if (number > 1e15) throw Error(ErrorNumber::Overflow, "Amount is too large: " + text);
+    return std::llround(number);
+}
+
+bool flagOf(const QString &text) {
+    if (text.compare("true", Qt::CaseInsensitive) == 0) return true;
+    if (text.compare("false", Qt::CaseInsensitive) == 0) return false;
+    return text == "-1" || numberOf(text) != 0;
+}
+}  // namespace
+
+CaptureLayout::CaptureLayout(const QString &header)
+    : m_letters(header.mid(header.lastIndexOf('/') + 1).trimmed()) {
+    const qsizetype a = m_letters.indexOf('a'), b = m_letters.indexOf('b'), p = m_letters.indexOf('p');
+    const bool inOrder = a <= 0 && (b < 0 || b == a + 1) && (p < 0 || p == m_letters.size() - 1);
+    if (!header.contains('/') || !inOrder) throw unrecognized(header);
+    m_shift = (a >= 0 ? 2 : 0) + (b >= 0 ? 1 : 0);
+}
+
+int CaptureLayout::field(char letter) const {
+    const int index = int(m_letters.indexOf(letter));
+    if (index < 0) return -1;
+    if (letter == 'a') return index + 2;
+    return letter == 'b' ? index + 1 + m_shift : index + 2 + m_shift;
+}
+
+int CaptureLayout::missing() const {
+    constexpr std::pair<char, int> required[] = {{'b', Message::MissingDate},
+                                                 {'c', Message::MissingTransNum},
+                                                 {'d', Message::MissingCard1},
+                                                 {'f', Message::MissingProduct},
+                                                 {'h', Message::MissingQuantity}};
+    for (const auto &[letter, reason] : required)
+        if (!has(letter)) return reason;
+    return 0;
+}
+
+std::optional<CaptureRecord> ParseRecordLine(const CaptureLayout &layout, const QStringList &line) {
+    QStringList fields = line;
+    for (QString &field : fields) field = field.trimmed();
+    if (fields.size() >= 2 && fields[1] == fields[1].toLower()) return {};
+    if (fields.size() < layout.leastFields()) throw unrecognized(line.join('/'));
+
+    const auto text = [&](char letter) {
+        return layout.has(letter) ? fields[layout.field(letter)] : QString();
+    };
+    CaptureRecord record;
+    record.seqNum = fields[0];
+    record.termCode = fields[1];
+    if (const int names = layout.field('a'); names >= 0) {
+        record.acctName = fields[names];
+        record.drvrName = fields[names + 1];
+        record.vehcName = fields[names + 2];
+    }
+    if (const int date = layout.field('b'); date >= 0)
+        record.moment = momentOf(fields[date], fields[date + 1]);
+    record.transNum = text('c');
+    record.card1 = text('d');
+    record.card2 = text('e');
+    record.account = text('o');
+    record.prodId = text('f');
+    record.pump = text('g');
+    if (record.pump.size() == 2) record.pump.prepend('1');
+    record.odometer = text('k');
+    record.miscKB = text('m');
+
+    const qint64 quantity = amountOf(text('h'));
+    if (layout.has('h') && quantity == 0) return {};
+    const Sale sale = saleOf(quantity, amountOf(text('i')));
+    record.qty = sale.qty;
+    record.ppg = sale.ppg;
+    record.transTotal = sale.transTotal;
+
+    if (const int prompts = layout.field('p'); prompts >= 0) {
+        const QStringList entries = fields[prompts].split('|');
+        if (entries.size() < 9 || fields.size() < prompts + 4) throw unrecognized(line.join('/'));
+        for (int i = 0; i < 9; ++i) record.userEntries[i] = entries[i].trimmed();
+        record.drvrMsg = fields[prompts + 1];
+        record.vehcMsg = fields[prompts + 2];
+        record.cardMsg = fields[prompts + 3];
+    }
+    if (layout.has('n')) record.receipt = flagOf(text('n'));
+    record.r410 = fields.last() == "R410";
+    return record;
+}
+
+const CaptureLayout &R410Record::layout() {
+    static const CaptureLayout layout("/bcodekmgfhij");
+    return layout;
+}
+
+std::optional<R410Record> SplitR410CaptureLine(const QString &line) {
+    constexpr qsizetype shortLine = 66, longLine = 72;
+    const bool isLong = line.size() > shortLine;
+    const auto cut = [&](int from, int to) { return line.mid(from - 1, to - from + 1); };
+    const int date = int(digits(line.left(6)));
+    if (line.size() < (isLong ? longLine : shortLine) || date < 0 || (isLong && digits(cut(60, 60)) < 0))
+        return {};
+
+    const int year = date / 10'000;
+    const QDate day =
+        QDate(year < 30 ? 2000 + year : 1900 + year, 1, 1)  // a month or day out of range rolls over
+            .addMonths(date / 100 % 100 - 1)
+            .addDays(date % 100 - 1);
+    const auto card = [&](int from, int to) {
+        const QString number = cut(from, to);
+        return digits(number.trimmed()) < 0 ? QString("    ") : number;
+    };
+    QString odometer = cut(27, 32);
+    const bool isMark = odometer == "======" || odometer == "<<<<<<" || odometer == ">>>>>>";
+    odometer = odometer == "??????" ? QString("       ") : (isMark ? ' ' : '0') + odometer;
+    QString entry = cut(33, 42);
+    if (entry == "??????????") entry = "          ";
+    const qint64 type = digits(cut(15, 15));
+
+    return R410Record{
+        '0' + (isLong ? cut(71, 72) : cut(65, 66)),
+        {"000", type < 0 ? QString() : QString("IKEFNMJOO").mid(type, 1),
+         padded(day.month() * 1'000'000 + day.day() * 10'000 + day.year(), 8), cut(7, 10), cut(11, 14),
+         '0' + cut(16, 18), card(19, 22), card(23, 26), odometer, entry, cut(43, 44), cut(45, 46),
+         cut(47, 54), isLong ? cut(55, 59) : cut(55, 58), isLong ? cut(61, 70) : cut(59, 64), "R410"}};
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "platform/value.h"
+
+#include <array>
+#include <QStringList>
+
+/// Which field of a record holds what: the letters that a site block's header names, in their order.
+class CaptureLayout {
+public:
+    explicit CaptureLayout(const QString &header);  // UnrecognizedLine where it names no readable order
+
+    bool has(char letter) const { return m_letters.contains(letter); }
+    int field(char letter) const;  // where the letter's fields begin; -1 without the letter
+    int leastFields() const { return int(m_letters.size()) + m_shift + 3; }
+    int missing() const;  // the message of the first letter that a complete record lacks; 0: none
+
+private:
+    QString m_letters;
+    int m_shift = 0;  // by the letters in front that stand for several fields
+};
+
+/// A fuelling as the site controller recorded it.
+struct CaptureRecord {
+    QString seqNum, termCode;
+    QString acctName, drvrName, vehcName;
+    Moment moment;  // empty where the layout has none
+    QString transNum, card1, card2, account, pump, prodId, odometer, miscKB;
+    QString qty, ppg, transTotal;
+    std::array<QString, 9> userEntries;
+    QString drvrMsg, vehcMsg, cardMsg;
+    bool receipt = false;
+    bool r410 = false;
+};
+
+/// Reads a record; nothing for one that is to be discarded. An Error tells which field can't be read.
+std::optional<CaptureRecord> ParseRecordLine(const CaptureLayout &layout, const QStringList &line);
+
+/// A line of an R410, taken apart into the fields of the layout "bcodekmgfhij".
+struct R410Record {
+    static const CaptureLayout &layout();
+    enum Field { Card1 = 6, Card2 = 7 };
+
+    QString siteId;
+    QStringList fields;
+};
+std::optional<R410Record> SplitR410CaptureLine(const QString &line);  // nothing for any other line

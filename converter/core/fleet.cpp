@@ -1,0 +1,135 @@
+#include "fleet.h"
+
+#include <cmath>
+
+namespace {
+Moment momentOf(const Value &value) {
+    return {value.toDate(), value.toTime()};
+}
+
+/// Whether a last use, if any, lies before the moment.
+bool isBefore(const Moment &lastUse, const Moment &moment) {
+    const auto second = [](const Moment &m) {
+        return m.time.isValid() ? m.time.msecsSinceStartOfDay() / 1000 : 0;
+    };
+    if (!lastUse.date.isValid() || lastUse.date != moment.date)
+        return !lastUse.date.isValid() || lastUse.date < moment.date;
+    return second(lastUse) < second(moment);
+}
+}  // namespace
+
+Fleet::Card *Fleet::find(const QString &number) {
+    if (number.isEmpty()) return nullptr;
+    const QString key = number.toLower();
+    if (const auto known = m_cards.find(key); known != m_cards.end()) return &known->second;
+    Rows rows = m_db.read(
+        "SELECT CardType, AcctNum, ShortName, Odometer, LastDate, EstMPG, MPGRange"
+        " FROM Card WHERE CardNumber = ? LIMIT 1",
+        number);
+    if (!rows.next()) return nullptr;
+    const Row &row = rows.row();
+    Card &card = m_cards[key];
+    card.cardType = row[0].toString();
+    card.acctNum = row[1].toString();
+    card.shortName = row[2].toString().left(9);
+    card.odometer = row[3].toString();
+    card.lastDate = momentOf(row[4]);
+    card.estMPG = row.isNull(5) ? NAN : row[5].toDouble();
+    card.mpgRange = row.isNull(6) ? NAN : row[6].toDouble();
+    return &card;
+}
+
+Fleet::Account *Fleet::account(const QString &number) {
+    if (number.isEmpty()) return nullptr;
+    const QString key = number.toLower();
+    if (const auto known = m_accounts.find(key); known != m_accounts.end()) return &known->second;
+    Rows rows = m_db.read("SELECT LastDate FROM Account WHERE AcctNum = ? LIMIT 1", number);
+    if (!rows.next()) return nullptr;
+    Account &account = m_accounts[key];
+    account.lastDate = momentOf(rows.row()[0]);
+    return &account;
+}
+
+/// The card that stands for the vehicle: the second where it is on file, else the first.
+Fleet::Card *Fleet::usedCard(const QString &card1, const QString &card2) {
+    Card *card = find(card2);
+    return card ? card : find(card1);
+}
+
+QString Fleet::GetAcctNumByQul2Acct(const QString &qul2Acct) {
+    const auto known = m_qul2Accounts.find(qul2Acct);
+    if (known != m_qul2Accounts.end()) return known->second;
+    Rows rows = m_db.read("SELECT AcctNum FROM Account WHERE Qul2Acct = ? LIMIT 1", qul2Acct);
+    if (!rows.next()) return "?";
+    return m_qul2Accounts[qul2Acct] = rows.row()[0].toString();
+}
+
+QString Fleet::GetTransAcctNum(const QString &card1, const QString &card2, bool useAcctsOnSys,
+                               const QString &qul2Acct) {
+    if (useAcctsOnSys && !qul2Acct.trimmed().isEmpty() && qul2Acct != "0000")
+        return GetAcctNumByQul2Acct(qul2Acct);
+    if (const Card *second = find(card2); second && !second->acctNum.isEmpty()) return second->acctNum;
+    const Card *first = find(card1);
+    return first ? first->acctNum : "?";
+}
+
+bool Fleet::IsNetworkCardTrans(const QString &driverName, const QString &card1) {
+    return driverName.mid(1, 1) == ":" && !find(card1);
+}
+
+void Fleet::UpdateCardOdometer(const QString &odometer, const QString &card1, const QString &card2,
+                               const Moment &date) {
+    if (odometer.toDouble() == 0) return;
+    Card *card = usedCard(card1, card2);
+    if (!card || !isBefore(card->lastDate, date)) return;
+    card->odometer = odometer;
+    card->odometerChanged = true;
+}
+
+void Fleet::UpdateCardLastDate(const QString &number, const Moment &date) {
+    Card *card = find(number);
+    if (!card || !isBefore(card->lastDate, {date.date, {}})) return;
+    card->lastDate = {date.date, {}};
+    card->lastDateChanged = true;
+}
+
+void Fleet::UpdateAccountLastDate(const QString &number, const Moment &date) {
+    Account *known = account(number);
+    if (!known || !isBefore(known->lastDate, {date.date, {}})) return;
+    known->lastDate = {date.date, {}};
+    known->lastDateChanged = true;
+}
+
+bool Fleet::IsMPGReasonable(double mpg, const QString &card1, const QString &card2, bool checkEstimate) {
+    if (!(mpg > 0)) return false;
+    if (!checkEstimate) return true;
+    if (CardExists(card2)) return MPGWithinCardRange(mpg, card2);
+    return CardExists(card1) && MPGWithinCardRange(mpg, card1);
+}
+
+bool Fleet::MPGWithinCardRange(double mpg, const QString &number) {
+    const Card *card = find(number);
+    if (!card || card->estMPG + card->mpgRange == 0) return true;
+    const double estimate = std::nearbyint(card->estMPG), range = std::nearbyint(card->mpgRange);
+    const bool usable =
+        estimate >= 0 && estimate <= 255 && range >= 0 && range <= 255;  // not where one is Null
+    return !usable || std::abs(estimate - mpg) <= range;
+}
+
+void Fleet::save() {
+    const auto saveLastDate = [&](const char *table, const char *key, const QString &number, auto &used) {
+        if (!used.lastDateChanged) return;
+        m_db.execute(
+            QString("UPDATE %1 SET LastDate = ?1 WHERE %2 = ?2 AND (LastDate IS NULL OR LastDate < ?1)")
+                .arg(table, key),
+            used.lastDate, number);
+        used.lastDateChanged = false;
+    };
+    for (auto &[number, card] : m_cards) {
+        if (card.odometerChanged)
+            m_db.execute("UPDATE Card SET Odometer = ? WHERE CardNumber = ?", card.odometer, number);
+        card.odometerChanged = false;
+        saveLastDate("Card", "CardNumber", number, card);
+    }
+    for (auto &[number, account] : m_accounts) saveLastDate("Account", "AcctNum", number, account);
+}

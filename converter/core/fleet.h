@@ -1,0 +1,60 @@
+#pragma once
+
+#include "platform/database.h"
+
+#include <unordered_map>
+
+/// The cards and accounts on file, as an import sees them: each is read once, and the uses that the
+/// import finds stay here until save().
+class Fleet {
+public:
+    struct Card {
+        QString cardType;
+        QString acctNum;
+        QString shortName;
+        QString odometer;
+        Moment lastDate;
+        double estMPG = 0;
+        double mpgRange = 0;
+        bool odometerChanged = false;
+        bool lastDateChanged = false;
+    };
+
+    explicit Fleet(const Database &db) : m_db(db) {}
+
+    const Card *card(const QString &number) { return find(number); }  // nullptr where there is none
+    bool CardExists(const QString &number) { return find(number); }
+    bool AccountExists(const QString &number) { return account(number); }
+
+    /// The account that a fuelling belongs to; "?" where none is known.
+    QString GetTransAcctNum(const QString &card1, const QString &card2, bool useAcctsOnSys,
+                            const QString &qul2Acct);
+    QString GetAcctNumByQul2Acct(const QString &qul2Acct);
+    /// A driver's name such as "N:VISA" with a card that isn't on file.
+    bool IsNetworkCardTrans(const QString &driverName, const QString &card1);
+
+    void UpdateCardOdometer(const QString &odometer, const QString &card1, const QString &card2,
+                            const Moment &date);
+    void UpdateCardLastDate(const QString &number, const Moment &date);
+    void UpdateAccountLastDate(const QString &number, const Moment &date);
+
+    bool IsMPGReasonable(double mpg, const QString &card1, const QString &card2, bool checkEstimate);
+    bool MPGWithinCardRange(double mpg, const QString &number);
+
+    void save();  // writes the uses of cards and accounts
+
+private:
+    struct Account {
+        Moment lastDate;
+        bool lastDateChanged = false;
+    };
+
+    Card *find(const QString &number);
+    Card *usedCard(const QString &card1, const QString &card2);
+    Account *account(const QString &number);
+
+    Database m_db;
+    std::unordered_map<QString, Card> m_cards;
+    std::unordered_map<QString, Account> m_accounts;
+    std::unordered_map<QString, QString> m_qul2Accounts;
+};

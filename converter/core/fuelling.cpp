@@ -1,0 +1,140 @@
+#include "fuelling.h"
+
+#include "messages.h"
+#include "odometer.h"
+
+namespace {
+using T = Fuelling;
+
+/// Optional texts are left out where they are empty.
+Value text(const QString &text) {
+    return text.isEmpty() ? Value() : Value(text);
+}
+
+constexpr FuellingField fields[] = {
+    {"SiteID", [](const T &t) -> Value { return t.siteId; }},
+    {"TransNum", [](const T &t) -> Value { return t.transNum; }},
+    {"Date", [](const T &t) -> Value { return t.moment; }},
+    {"Time", [](const T &t) -> Value { return t.moment.time; }},
+    {"TermCode", [](const T &t) -> Value { return t.termCode; }},
+    {"SeqNum", [](const T &t) -> Value { return t.seqNum; }},
+    {"Card1", [](const T &t) { return text(t.card1); }},
+    {"Card2", [](const T &t) { return text(t.card2); }},
+    {"FltLkUserID", [](const T &t) { return text(t.fltLkUserID); }},
+    {"Pump", [](const T &t) { return text(t.pump); }},
+    {"ProdId", [](const T &t) { return text(t.prodId); }},
+    {"Qty", [](const T &t) -> Value { return t.qty; }},
+    {"PPG", [](const T &t) -> Value { return t.ppg; }},
+    {"TransTotal", [](const T &t) -> Value { return t.transTotal; }},
+    {"BasicAcctNum", [](const T &t) { return text(t.basicAcctNum); }},
+    {"AcctNum", [](const T &t) { return text(t.acctNum); }},
+    {"AcctName", [](const T &t) { return text(t.acctName); }},
+    {"DrvrName", [](const T &t) { return text(t.drvrName); }},
+    {"VehcName", [](const T &t) { return text(t.vehcName); }},
+    {"MiscKB", [](const T &t) { return text(t.miscKB); }},
+    {"Odometer", [](const T &t) { return text(t.odometer); }},
+    {"BadOd", [](const T &t) -> Value { return t.badOd; }},
+    {"ODReason", [](const T &t) { return t.odReason ? Value(*t.odReason) : Value(); }},
+    {"UserEntry1", [](const T &t) { return text(t.userEntries[0]); }},
+    {"UserEntry2", [](const T &t) { return text(t.userEntries[1]); }},
+    {"UserEntry3", [](const T &t) { return text(t.userEntries[2]); }},
+    {"UserEntry4", [](const T &t) { return text(t.userEntries[3]); }},
+    {"UserEntry5", [](const T &t) { return text(t.userEntries[4]); }},
+    {"UserEntry6", [](const T &t) { return text(t.userEntries[5]); }},
+    {"UserEntry7", [](const T &t) { return text(t.userEntries[6]); }},
+    {"UserEntry8", [](const T &t) { return text(t.userEntries[7]); }},
+    {"UserEntry9", [](const T &t) { return text(t.userEntries[8]); }},
+    {"DrvrMsg", [](const T &t) { return text(t.drvrMsg); }},
+    {"VehcMsg", [](const T &t) { return text(t.vehcMsg); }},
+    {"CardMsg", [](const T &t) { return text(t.cardMsg); }},
+    {"Receipt", [](const T &t) -> Value { return t.receipt; }},
+    {"NetworkTrans", [](const T &t) -> Value { return t.networkTrans; }},
+    {"ImportSource", [](const T &t) -> Value { return t.importSource; }},
+    {"ImportDate", [](const T &t) -> Value { return t.importDate; }},
+    {"R410Trans", [](const T &t) -> Value { return t.r410; }},
+    {"TextRec", [](const T &t) { return text(t.textRec); }},
+    {"Reason", [](const T &t) { return text(t.reason); }},
+    {"PollDate", [](const T &t) -> Value { return t.pollDate; }},
+};
+
+QString reasonWith(int reason, const QString &number) {
+    return message(reason) + ": " + number;
+}
+}  // namespace
+
+std::span<const FuellingField> fuellingFields() {
+    return fields;
+}
+
+ProductFlags::ProductFlags(const Database &db) {
+    int read = 0;
+    for (const Row &row : db.read("SELECT AffectsMPG FROM Products ORDER BY ProdId LIMIT 32"))
+        m_affectsMPG[read++] = row[0].toBool();
+    if (read < 32)
+        throw Error(ErrorNumber::NoCurrentRecord, "The table Products lacks some of the products 01 to 32.");
+}
+
+bool ProductFlags::affectsMPG(const QString &prodId) const {
+    const int index = prodId.toInt() - 1;
+    if (index < 0 || index >= int(m_affectsMPG.size()))
+        throw Error(ErrorNumber::TypeMismatch, "Unknown product: " + prodId);
+    return m_affectsMPG[index];
+}
+
+void FuellingRules::apply(Fuelling &t, const CaptureLayout &layout, bool hasUserIds) const {
+    t.networkTrans = fleet.IsNetworkCardTrans(t.drvrName, t.card1);
+    const Fleet::Card *first = fleet.card(t.card1);
+    if (hasUserIds && t.card2.size() <= 4 && first && first->cardType.startsWith('S'))
+        std::swap(t.fltLkUserID, t.card2);
+
+    const QString account = ignoreCardAccountChecking
+                                ? t.account
+                                : fleet.GetTransAcctNum(t.card1, t.card2, settings.UseAcctsOnSys, t.account);
+    t.reason = reasonFor(t, layout, account);
+    const bool complete = t.reason.isEmpty();
+
+    if (t.networkTrans) {
+        t.miscKB.clear();
+        t.odometer.clear();
+    } else {
+        if (ignoreCardAccountChecking)
+            t.basicAcctNum = account;
+        else
+            t.acctNum = account == "?" ? account + t.account : account;
+        if (complete) checkOdometer(t);
+    }
+    if (!complete) return;
+
+    if (!layout.has('a')) {
+        if (first) t.drvrName = first->shortName;
+        if (const Fleet::Card *second = fleet.card(t.card2)) t.vehcName = second->shortName;
+    }
+    if (ignoreCardAccountChecking) return;
+    fleet.UpdateCardLastDate(t.card1, t.moment);
+    fleet.UpdateCardLastDate(t.card2, t.moment);
+    fleet.UpdateAccountLastDate(account, t.moment);
+}
+
+QString FuellingRules::reasonFor(const Fuelling &t, const CaptureLayout &layout,
+                                 const QString &account) const {
+    if (const int missing = layout.missing()) return message(missing);
+    if (t.networkTrans || ignoreCardAccountChecking) return {};
+    if (!fleet.CardExists(t.card1)) return reasonWith(Message::UnknownCard1, t.card1);
+    if (!t.card2.isEmpty())
+        return fleet.CardExists(t.card2) ? QString() : reasonWith(Message::UnknownCard2, t.card2);
+    return account == "?" ? reasonWith(Message::UnknownAccount, t.account) : QString();
+}
+
+void FuellingRules::checkOdometer(Fuelling &t) const {
+    if (!t.odometer.isEmpty()) {
+        const int reason = GetBadOdometerReason(t.odometer, settings);
+        t.badOd = reason > 0;
+        if (reason > 0) t.odReason = reason;
+    }
+    if (!products.affectsMPG(t.prodId)) {
+        t.badOd = false;
+        t.odReason = -1;
+    } else if (!t.odometer.isEmpty() && !t.badOd && !ignoreCardAccountChecking) {
+        fleet.UpdateCardOdometer(t.odometer, t.card1, t.card2, t.moment);
+    }
+}

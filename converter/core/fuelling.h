@@ -1,0 +1,59 @@
+#pragma once
+
+#include "capturerecord.h"
+#include "fleet.h"
+#include "systemsettings.h"
+
+#include <optional>
+#include <span>
+
+/// A polled transaction as its table holds it.
+struct Fuelling : CaptureRecord {
+    explicit Fuelling(CaptureRecord record) : CaptureRecord(std::move(record)) {}
+
+    QString siteId;
+    QString importSource;  // "S" letter-coded block, "R" R410
+    Moment importDate;
+    QString acctNum, basicAcctNum, fltLkUserID;
+    bool badOd = false;
+    std::optional<int> odReason;
+    bool networkTrans = false;
+
+    QString reason;   // why it is incomplete; empty for a complete one
+    QString textRec;  // of an incomplete one, to find it again
+    Moment pollDate;
+};
+
+/// A field of Transactions and TransIncomplete that the import fills.
+struct FuellingField {
+    const char *name;
+    Value (*value)(const Fuelling &);
+};
+std::span<const FuellingField> fuellingFields();
+
+/// The products, by id, whose fuel counts for fuel economy.
+class ProductFlags {
+public:
+    explicit ProductFlags(const Database &db);  // NoCurrentRecord where the products 01 to 32 aren't there
+    bool affectsMPG(const QString &prodId) const;
+
+private:
+    std::array<bool, 33> m_affectsMPG{};
+};
+
+/// What decides whether a record is complete and valid, and to whom it belongs.
+struct FuellingRules {
+    Fleet &fleet;
+    const ProductFlags &products;
+    const SystemSettingsFlags &settings;
+    bool ignoreCardAccountChecking = false;
+
+    /// Fills in what the record itself doesn't say, with the reason where it is incomplete. A complete
+    /// one leaves its odometer and date with its cards and account. `hasUserIds`: the site's single
+    /// cards come with a user id in place of a second card.
+    void apply(Fuelling &fuelling, const CaptureLayout &layout, bool hasUserIds) const;
+
+private:
+    QString reasonFor(const Fuelling &fuelling, const CaptureLayout &layout, const QString &account) const;
+    void checkOdometer(Fuelling &fuelling) const;
+};

@@ -1,0 +1,208 @@
+#include "gaugereport.h"
+#include "importjob.h"
+#include "messages.h"
+#include "numbers.h"
+#include "platform/files.h"
+#include "platform/schema.h"
+#include "textfile.h"
+
+namespace {
+constexpr int ManifoldError = 9999;
+constexpr int FirstManifoldTank = 51;  // the tank that stands for manifold group 1
+
+/// One run over a gauge report: site blocks with a line for each reading and delivery.
+class GaugeImport {
+public:
+    GaugeImport(const ImportJob &job, Progress &progress, LineReader &reader, const Database &db)
+        : m_job(job), m_progress(progress), m_reader(reader), m_db(db) {
+        m_summary.type = ImportSummary::Gauge;
+    }
+
+    void run();
+    const std::optional<Error> &failedUpdate() const { return m_failedUpdate; }
+
+private:
+    using Kind = ImportSummary::Kind;
+
+    QDate GetLastArchiveDate() const;
+    void readBlock();
+    std::optional<Kind> readEntry();  // nothing for an unknown kind
+    Kind addInventory(const TankReading &reading);
+    Kind addDelivery(const TankDelivery &delivery);
+    Kind addReconDelivery(const ReconciledDelivery &delivery);
+    Kind UpdateRecord(const ReconciledDelivery &delivery);
+    QString tankId(int tank);
+    template <class... Args>
+    bool insert(const QString &sql, const Args &...args);  // False: it is there already
+    QString place() const { return QString("(@Line: %1)").arg(m_reader.lineNumber()); }
+
+    const ImportJob &m_job;
+    Progress &m_progress;
+    LineReader &m_reader;
+    Database m_db;
+    ImportSummary m_summary;
+    QDate m_lastArchiveDate;
+    QString m_siteId;
+    std::optional<Error> m_failedUpdate;
+};
+
+void GaugeImport::run() {
+    m_lastArchiveDate = GetLastArchiveDate();
+    while (m_reader.next()) {
+        if (m_progress.cancelRequested()) throw failure(Message::Cancelled);
+        const int site = m_reader.text().left(3).toInt();
+        if (site <= 0) {
+            m_job.log("Error in Site ID");
+            throw failure(Message::UnrecognizedLine, m_reader.text());
+        }
+        m_siteId = padded(site, 3);
+        readBlock();
+        m_progress.advance(m_reader.position());
+    }
+    m_job.log("Tank Gauge Data Import completed.");
+    WriteSummaryRecord(m_job, m_db, m_summary);
+}
+
+/// The start of the day up to which old data has been archived.
+QDate GaugeImport::GetLastArchiveDate() const {
+    try {
+        const QDate date = Schema(m_db).property("LastArchiveDate").toDate();
+        if (date.isValid()) return date;
+    } catch (const Error &) {
+    }
+    return QDate(2000, 1, 1);
+}
+
+void GaugeImport::readBlock() {
+    while (m_reader.next()) {
+        if (m_reader.line() == "***END***") return;
+        if (const auto kind = readEntry())
+            m_summary.count(*kind);
+        else
+            m_job.log("Unknown Entry in Tank Gauge Data File.  Entry is skipped");
+    }
+    m_job.log("Unexpected end of file");
+    throw failure(Message::UnexpectedEnd);
+}
+
+std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
+    const QString line = m_reader.text(), kind = line.left(4);
+    const char *routine = kind == "i201"   ? "ParseInventory"
+                          : kind == "i202" ? "ParseDelivery"
+                                           : "ParseReconDelivery";
+    try {
+        if (kind == "i201") return addInventory(ParseInventory(line));
+        if (kind == "i202") return addDelivery(ParseDelivery(line));
+        if (kind == "i20B") return addReconDelivery(ParseReconDelivery(line));
+        return {};
+    } catch (const Error &error) {
+        if (error.number() != ManifoldError)
+            m_job.log(QString("Exception occurred in TxtConverter.%1. %2%3 System Reports ID: %4; %5")
+                          .arg(routine, place(), kind == "i201" ? " " : "", QString::number(error.number()),
+                               error.text()));
+        throw;
+    }
+}
+
+template <class... Args>
+bool GaugeImport::insert(const QString &sql, const Args &...args) {
+    return m_db.execute(sql + " ON CONFLICT DO NOTHING", args...) > 0;
+}
+
+ImportSummary::Kind GaugeImport::addInventory(const TankReading &reading) {
+    const bool added = insert(
+        "INSERT INTO SiteTankInventory (SiteID, TankID, InventoryDate, InventoryTime, InventoryGross,"
+        " InventoryNet, Ullage, ProductHeight, WaterHeight, Temperature, WaterVolume, UseInRec)"
+        " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, TRUE)",
+        m_siteId, tankId(reading.tank), reading.moment, reading.time, reading.gross, reading.net,
+        reading.ullage, reading.productHeight, reading.waterHeight, reading.temperature, reading.waterVolume);
+    return added ? Kind::InventoryRec : Kind::Duplicate;
+}
+
+ImportSummary::Kind GaugeImport::addDelivery(const TankDelivery &delivery) {
+    const bool archived = delivery.end.date < m_lastArchiveDate ||
+                          (delivery.end.date == m_lastArchiveDate && delivery.end.time == QTime(0, 0));
+    if (archived) return Kind::DeliveryDup;
+    const bool added = insert(
+        "INSERT INTO SiteTankDeliveries (SiteID, TankID, DeliveryDate, StartTime, DeliveryTime,"
+        " Delivered, DeliveredNet, DeliveredWater) VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
+        m_siteId, tankId(delivery.tank), delivery.end, delivery.start, delivery.endTime, delivery.delivered,
+        delivery.deliveredNet, delivery.deliveredWater);
+    return added ? Kind::DeliveryRec : Kind::DeliveryDup;
+}
+
+ImportSummary::Kind GaugeImport::addReconDelivery(const ReconciledDelivery &delivery) {
+    const bool added = insert(
+        "INSERT INTO SiteTankDeliveries (SiteID, TankID, DeliveryDate, StartTime, DeliveryTime,"
+        " Delivered, DeliveredNet, ChangedOrRecGauge) VALUES (?, ?, ?, ?, ?, ?, ?, TRUE)",
+        m_siteId, QString::number(delivery.tank), delivery.start, delivery.startTime, delivery.endTime,
+        delivery.delivered, delivery.deliveredNet);
+    return added ? Kind::DeliveryRec : UpdateRecord(delivery);
+}
+
+/// A reconciled delivery that comes again, with the gauge's latest figures.
+ImportSummary::Kind GaugeImport::UpdateRecord(const ReconciledDelivery &delivery) {
+    try {
+        // Databases of earlier versions hold the start with its date.
+        const qint64 updated = m_db.execute(
+            "UPDATE SiteTankDeliveries SET Delivered = ?, DeliveredNet = ?, ChangedOrRecGauge = TRUE"
+            " WHERE SiteID = ? AND TankID = ? AND DeliveryDate = ? AND StartTime IN (?, ?) AND DeliveryTime "
+            "= ?",
+            delivery.delivered, delivery.deliveredNet, m_siteId, QString::number(delivery.tank),
+            delivery.start, delivery.startTime, delivery.start, delivery.endTime);
+        if (updated != 1)
+            m_job.log(
+                "Exception occurred in TxtConverter.UpdateRecord. \r\n"
+                "Database integrity error - Too many records returned");
+    } catch (const Error &error) {
+        m_failedUpdate = error;
+        m_job.log(QString("Exception occurred in TxtConverter.UpdateRecord.  System Reports ID: %1; %2")
+                      .arg(error.number())
+                      .arg(error.text()));
+    }
+    return Kind::Other;
+}
+
+/// The tank's id, or that of the one tank that stands for the manifold group.
+QString GaugeImport::tankId(int tank) {
+    if (tank < FirstManifoldTank) return QString::number(tank);
+    QStringList masters;
+    for (const Row &row : m_db.read("SELECT TankID FROM SiteTanks WHERE SiteID = ? AND LGGrp = ?", m_siteId,
+                                    QString::number(tank - FirstManifoldTank + 1)))
+        masters << row[0].toString();
+    if (masters.size() == 1) return masters.first();
+
+    const QString source = "Exception occurred in TxtConverter.GetManifoldGroupMasterTank. " + place();
+    if (masters.isEmpty()) {
+        m_job.log(QString("%1 No tanks configured for manifold group %2").arg(source).arg(tank));
+        throw Error(ManifoldError, QString("No tanks configured for Manifold Group %1").arg(tank));
+    }
+    m_job.log(QString("%1 Too many tanks configured for manifold group %2").arg(source).arg(tank));
+    throw Error(ManifoldError, "Too many tanks configured as master for group x");
+}
+}  // namespace
+
+ImportResult ImportGauge(const ImportJob &job, Progress &progress) {
+    if (!fileExists(job.file())) return nothingToImport(job, ImportSummary::Gauge);
+    try {
+        LineReader reader(job.file());
+        if (reader.size() == 0) return {};
+        progress.setFromTo(message(Message::FromGauge));
+        progress.start(reader.size());
+        job.log("Tank Gauge Transactions Import from file: " + job.file() + " to database " + job.database() +
+                " started...");
+
+        Workspace workspace("UndoTGChangesIfCancelOrError" +
+                            QDateTime::currentDateTime().toString(Qt::ISODate));
+        Transaction transaction(workspace);
+        GaugeImport import(job, progress, reader, workspace.open(job.database()));
+        import.run();
+        transaction.commit();
+        if (progress.cancelRequested()) job.log("Tank Gauge Data Import Cancelled by User.");
+        if (import.failedUpdate()) return failed(*import.failedUpdate());
+        return {0, {}, reader.position()};
+    } catch (const Error &error) {
+        if (error.number() == Message::Cancelled) job.log("Tank Gauge Data Import Cancelled by User.");
+        return failed(error);
+    }
+}

@@ -1,0 +1,44 @@
+#include "importjob.h"
+
+#include "platform/files.h"
+#include "textlog.h"
+
+QString ImportJob::database() const {
+    return joinPath(HFWDBPath, HFWDBName);
+}
+
+QString ImportJob::file() const {
+    return joinPath(TxtFilePath, TxtFileName);
+}
+
+void ImportJob::log(const QString &text) const {
+    WriteTextLog(textLogPath(HFWDBPath), text);
+}
+
+ImportResult nothingToImport(const ImportJob &job, ImportSummary::Type type) {
+    job.log("OK, but... nothing to import, file does not exist!");
+    try {
+        Database db = Workspace().open(job.database());
+        ImportSummary summary;
+        summary.type = type;
+        WriteSummaryRecord(job, db, summary);
+    } catch (const Error &) {
+    }
+    return {};
+}
+
+void WriteSummaryRecord(const ImportJob &job, Database &db, const ImportSummary &summary) {
+    try {
+        summary.write(db);
+    } catch (const Error &error) {
+        job.log("Error: " + numberAndText(error) + " (in WriteSummaryRecord).");
+    }
+}
+
+ImportResult failed(const Error &error) {
+    return {error.number(), error.text(), 0};
+}
+
+QString numberAndText(const Error &error) {
+    return QString::number(error.number()) + ", " + error.text();
+}

@@ -1,0 +1,27 @@
+#include "numbers.h"
+
+#include "platform/error.h"
+
+qint64 digits(QStringView text) {
+    if (text.isEmpty() || text.size() > 18) return -1;
+    qint64 number = 0;
+    for (const QChar character : text) {
+        if (character < '0' || character > '9') return -1;
+        number = number * 10 + character.unicode() - '0';
+    }
+    return number;
+}
+
+double numberOf(const QString &text) {
+    if (const qint64 number = digits(text); number >= 0) return double(number);
+    const bool plain =
+        std::all_of(text.begin(), text.end(), [](QChar c) { return (c >= '0' && c <= '9') || c == '.'; });
+    bool ok = false;
+    const double number = plain ? text.toDouble(&ok) : 0;
+    if (!ok) throw Error(ErrorNumber::TypeMismatch, "Not a number: " + text);
+    return number;
+}
+
+QString padded(qint64 number, int places) {
+    return QString::number(number).rightJustified(places, '0');
+}

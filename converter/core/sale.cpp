@@ -1,0 +1,32 @@
+#include "sale.h"
+
+#include "platform/error.h"
+
+#include <cstdlib>
+
+namespace {
+struct Amount {
+    QString text;
+    qint64 units;  // of the last decimal, as the text has them
+};
+
+/// The text of `units` of the given decimal in at most `width` characters.
+Amount amount(qint64 units, int decimals, int width) {
+    QString text = QString::number(std::abs(units)).rightJustified(decimals + 1, '0');
+    text.insert(text.size() - decimals, '.');
+    if (units < 0) text.prepend('-');
+    if (text.indexOf('.') > width) throw Error(ErrorNumber::Overflow, "Amount is too large: " + text);
+    qint64 cut = 1;
+    for (qsizetype i = text.size(); i > width && text[i - 1] != '.'; --i) cut *= 10;
+    return {text.left(width), units - units % cut};
+}
+}  // namespace
+
+Sale saleOf(qint64 qty, qint64 ppg) {
+    const Amount quantity = amount(qty, 3, 10), price = amount(ppg, 3, 8);
+    qint64 total;  // in millionths: exact, so that half a cent rounds up
+    if (__builtin_mul_overflow(quantity.units, price.units, &total))
+        throw Error(ErrorNumber::Overflow, "Total is too large: " + quantity.text + " x " + price.text);
+    total = total / 5000 + (total < 0 ? -1 : 1);
+    return {quantity.text, price.text, amount(total / 2, 2, 10).text};
+}

@@ -1,0 +1,66 @@
+#include "staging.h"
+
+#include "messages.h"
+
+namespace {
+QString fieldNames() {
+    QStringList names;
+    for (const FuellingField &field : fuellingFields()) names << '"' + QString(field.name) + '"';
+    return names.join(", ");
+}
+}  // namespace
+
+Staging::Staging(const Database &db) : m_db(db) {
+    // Like the table of incomplete transactions, so that a value that doesn't fit is refused at its line.
+    const QString table = db.value("SELECT sql FROM sqlite_schema WHERE name = 'TransIncomplete'").toString();
+    m_db.execute("PRAGMA temp.journal_mode = MEMORY");
+    m_db.execute("CREATE TEMP TABLE Polled " + table.mid(table.indexOf('(')));
+    m_db.execute("CREATE UNIQUE INDEX temp.PolledRecord ON Polled (TextRec) WHERE TextRec IS NOT NULL");
+
+    const QStringList marks(int(fuellingFields().size()), "?");
+    m_insert = "INSERT INTO temp.Polled (" + fieldNames() + ") VALUES (" + marks.join(", ") +
+               ") ON CONFLICT DO NOTHING";
+    m_db.execute("SAVEPOINT polled");  // locks nothing but the temporary table
+    m_open = true;
+}
+
+Staging::~Staging() {
+    try {
+        finish();
+        m_db.execute("DROP TABLE temp.Polled");
+    } catch (const Error &) {  // after a grave failure; it goes with the connection
+    }
+}
+
+void Staging::add(const Fuelling &fuelling) {
+    std::vector<Value> values;
+    values.reserve(fuellingFields().size());
+    for (const FuellingField &field : fuellingFields()) values.push_back(field.value(fuelling));
+    m_rows += m_db.executeWith(m_insert, values);
+    ++m_records;
+}
+
+void Staging::finish() {
+    if (std::exchange(m_open, false)) m_db.execute("RELEASE polled");
+}
+
+void Staging::moveIn(ImportSummary &summary, const Progress &progress) {
+    constexpr qint64 step = 10'000;  // rows between two looks at a wish to cancel
+    const QString fields = fieldNames();
+    const QString polled =
+        " (" + fields + ") SELECT " + fields + " FROM temp.Polled WHERE rowid > ? AND rowid <= ? AND ";
+    const QString toTransactions =
+        "INSERT INTO Transactions" + polled + "Reason IS NULL ON CONFLICT DO NOTHING";
+    const QString toIncomplete = "INSERT INTO TransIncomplete" + polled +
+                                 "Reason IS NOT NULL AND NOT EXISTS"
+                                 " (SELECT 1 FROM TransIncomplete WHERE TextRec = Polled.TextRec)";
+    qint64 successful = 0, unsuccessful = 0;
+    for (qint64 first = 0; first < m_rows; first += step) {
+        if (progress.cancelRequested()) throw failure(Message::Cancelled);
+        successful += m_db.execute(toTransactions, first, first + step);
+        unsuccessful += m_db.execute(toIncomplete, first, first + step);
+    }
+    summary.count(ImportSummary::Successful, successful);
+    summary.count(ImportSummary::Unsuccessful, unsuccessful);
+    summary.count(ImportSummary::Duplicate, m_records - successful - unsuccessful);
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "fuelling.h"
+#include "importsummary.h"
+#include "progress.h"
+
+/// Keeps the fuellings of a run apart until its file is read to the end, so that others find the
+/// database locked only for the moment in which all of them move in.
+class Staging {
+public:
+    explicit Staging(const Database &db);
+    ~Staging();
+    Staging(const Staging &) = delete;
+
+    void add(const Fuelling &fuelling);
+    void finish();  // nothing more comes
+    /// Within a transaction: to Transactions or TransIncomplete, where they aren't there already.
+    void moveIn(ImportSummary &summary, const Progress &progress);
+
+private:
+    Database m_db;
+    QString m_insert;
+    bool m_open = false;
+    qint64 m_records = 0;
+    qint64 m_rows = 0;
+};

@@ -1,0 +1,127 @@
+#include "transmute.h"
+
+#include "core/importjob.h"
+#include "core/messages.h"
+#include "core/processedfiles.h"
+#include "core/textlog.h"
+#include "forms/conversion.h"
+#include "forms/summarydialog.h"
+#include "platform/component.h"
+#include "platform/files.h"
+#include "platform/forms/messages.h"
+
+#include <QFileInfo>
+
+namespace {
+class TransmuteComponent : public Transmute {
+public:
+    bool Cancel() override { return m_running && m_running->Cancel(); }
+
+    int ImportIncomplete() override;
+    int ImportTransactions(int NumberOfFilesToKeep) override;
+    int ImportGauge(int NumberOfFilesToKeep) override;
+    void DisplaySummary() override;
+
+    // Their workers hook in here, with run() as the imports do.
+    int ImportCardsAndAccounts() override { return notAvailable("The import of cards and accounts"); }
+    int ImportR410CardsAndAccounts() override { return notAvailable("The import of R410 card banks"); }
+    int BuildCardUpdateFiles(const QString &) override {
+        return notAvailable("The building of card update files");
+    }
+    int MigrateFromDOS() override { return notAvailable("The migration of old data"); }
+    int ExportTransactions() override { return notAvailable("The export of transactions"); }
+    int CalculateMPG() override {
+        return databaseExists() ? notAvailable("The fuel economy calculation") : 0;
+    }
+
+private:
+    using Work = std::function<ImportResult(Progress &)>;
+    ImportJob job() const;
+    ImportResult run(int caption, bool showDialog, const Work &work);
+    int importFile(int filesToKeep, const Work &work);
+    int notAvailable(const char *what);
+    bool databaseExists();
+
+    Conversion *m_running = nullptr;
+};
+
+ImportJob TransmuteComponent::job() const {
+    return {HFWDBPath, HFWDBName, TxtFilePath, TxtFileName, R410SystemVersion, IgnoreCardAccountChecking};
+}
+
+/// Leaves the outcome in ErrorNumber and ErrorText. Cancel() reaches the conversion meanwhile.
+ImportResult TransmuteComponent::run(int caption, bool showDialog, const Work &work) {
+    Conversion conversion(message(caption), HFWDBPath, showDialog);
+    m_running = &conversion;
+    const ImportResult result = conversion.run(work);
+    m_running = nullptr;
+    ErrorNumber = result.errNumber;
+    ErrorText = result.errText;
+    return result;
+}
+
+int TransmuteComponent::notAvailable(const char *what) {
+    ErrorNumber = ErrorNumber::ComponentMissing;
+    ErrorText = QString("%1 is not available yet.").arg(what);
+    return ErrorNumber;
+}
+
+int TransmuteComponent::ImportIncomplete() {
+    return run(Message::Importing, true,
+               [job = job()](Progress &progress) { return ::ImportIncomplete(job, progress); })
+        .errNumber;
+}
+
+int TransmuteComponent::ImportTransactions(int NumberOfFilesToKeep) {
+    return importFile(NumberOfFilesToKeep,
+                      [this](Progress &progress) { return ::ImportTransactions(job(), progress); });
+}
+
+int TransmuteComponent::ImportGauge(int NumberOfFilesToKeep) {
+    return importFile(NumberOfFilesToKeep,
+                      [this](Progress &progress) { return ::ImportGauge(job(), progress); });
+}
+
+int TransmuteComponent::importFile(int filesToKeep, const Work &work) {
+    TxtFilePath = withSeparator(TxtFilePath);
+    CheckTextLogSize(TxtFilePath);
+    const ImportResult result = run(Message::Importing, ShowFormRequested, work);
+    const QFileInfo file(actualPath(job().file()));
+    if (result.errNumber || filesToKeep <= 0 || !file.exists()) return result.errNumber;
+    try {
+        // A poll that goes on writing would lose what it adds to a processed file.
+        if (file.size() != result.bytesRead)
+            throw Error(ErrorNumber::PermissionDenied,
+                        "The file has grown since it was imported: " + file.filePath());
+        RenameTransFiles(file.filePath(), filesToKeep);
+    } catch (const Error &error) {
+        ErrorNumber = error.number();
+        ErrorText = error.text();
+    }
+    return 0;
+}
+
+bool TransmuteComponent::databaseExists() {
+    HFWDBPath = withSeparator(HFWDBPath);
+    if (fileExists(HFWDBPath + HFWDBName)) return true;
+    ErrorNumber = 0;
+    showMessage(nullptr, message(Message::FileNotFound), QMessageBox::Critical);
+    return false;
+}
+
+void TransmuteComponent::DisplaySummary() {
+    if (!databaseExists()) return;
+    try {
+        SummaryDialog dialog(Workspace().open(HFWDBPath + HFWDBName), textLogPath(HFWDBPath));
+        if (dialog.NumberOfReports() > 0)
+            dialog.exec();
+        else
+            showMessage(nullptr, message(Message::SummaryEmpty));
+    } catch (const Error &error) {
+        ErrorNumber = error.number();
+        ErrorText = error.text();
+    }
+}
+}  // namespace
+
+HALCYON_COMPONENT(Transmute, TransmuteComponent)
