@@ -53,14 +53,13 @@ private:
 /// database into that one file. The file needn't be a sound database, nor one at all.
 File claim(const QString &path) {
     File file(path);
-    try {
-        file.run("PRAGMA writable_schema = ON");  // takes damage as it is
-        file.run("PRAGMA locking_mode = EXCLUSIVE");
-        file.run("PRAGMA journal_mode = DELETE");
-        file.run("BEGIN EXCLUSIVE; COMMIT");
-    } catch (const Error &error) {
-        if (error.number() != ErrorNumber::NotADatabase && error.number() != ErrorNumber::DatabaseDamaged)
-            throw;
+    for (const char *sql :
+         {"PRAGMA writable_schema = ON",  // takes damage as it is
+          "PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = DELETE", "BEGIN EXCLUSIVE; COMMIT"}) {
+        const int result = sqlite3_exec(file.handle(), sql, nullptr, nullptr, nullptr);
+        const int kind = result & 0xff;
+        if (kind == SQLITE_NOTADB || kind == SQLITE_CORRUPT || kind == SQLITE_ERROR) break;
+        file.check(result);
     }
     return file;
 }

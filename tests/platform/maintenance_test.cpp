@@ -223,6 +223,14 @@ TEST_F(Maintenance, SavesWhatDamageHasLeft) {
         {"blank leaves", [&](const QString &file) { overwrite(file, leaf, 3, 0); }, rows - 100},
         {"the root of the table", [&](const QString &file) { overwrite(file, inner); }, rows},
         {"the head of the file", [&](const QString &file) { overwrite(file, 1); }, rows},
+        {"a number in the head",
+         [&](const QString &file) {
+             QFile damaged(file);
+             ASSERT_TRUE(damaged.open(QFile::ReadWrite));
+             damaged.seek(44);
+             damaged.write("xxxx");
+         },
+         rows},
         {"an index", [&](const QString &file) { overwrite(file, index); }, rows},
         {"cut short", [&](const QString &file) { QFile::resize(file, (pages / 2) * 4096 + 100); }, rows / 4},
         {"an index without a row",

@@ -118,6 +118,10 @@ TEST_F(SchemaText, TellsTheLineOfAnError) {
 }
 
 TEST_F(SchemaChange, FieldsOfAFilledTable) {
+    Workspace other;
+    const Database elsewhere = other.open(db.path());
+    const char *const everything = "SELECT * FROM Site";
+    EXPECT_EQ(elsewhere.read(everything).begin().operator*().size(), 6);
     schema.addField("site", {"Code", FieldType::Text, 2, "00", "Made later"});
     schema.addField("Site", {"Any", FieldType::YesNo});
     schema.addField("Site", {"City", FieldType::Text, 20}, 2);
@@ -133,6 +137,7 @@ TEST_F(SchemaChange, FieldsOfAFilledTable) {
               "Mill Valley7000,Say \"hi\" | Inn7000");
     EXPECT_EQ(errorOf([&] { db.execute("UPDATE Site SET \"Short code\" = '123'"); }),
               ErrorNumber::TextTooLong);
+    EXPECT_EQ(elsewhere.read(everything).begin().operator*()["Short code"], Value("00"));
     EXPECT_EQ(schema.table("Site").indexes.size(), 2);
     EXPECT_EQ(db.execute("DELETE FROM Site WHERE SiteId = '002'"), 1);
     EXPECT_EQ(count("SiteProducts"), 2);  // the relation has outlived the changes
