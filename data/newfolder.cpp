@@ -1,0 +1,35 @@
+#include "platform/files.h"
+#include "platform/maintenance.h"
+#include "platform/settings.h"
+
+#include <cstdio>
+#include <QCoreApplication>
+#include <QDir>
+
+/// newfolder FOLDER: makes a data folder with a new main database, unless it has one, and lets the
+/// programs use it from now on.
+int main(int argc, char *argv[]) {
+    QCoreApplication application(argc, argv);
+    if (argc != 2) {
+        std::fprintf(stderr, "usage: %s FOLDER\n", argv[0]);
+        return 2;
+    }
+    const QString folder = QDir(QFile::decodeName(argv[1])).absolutePath();
+    const QString name = QStringLiteral("HFW.mdb");
+    try {
+        QDir().mkpath(folder);
+        if (!fileExists(joinPath(folder, name))) {
+            compactDatabase(programFolder() + "hfwtmplt.dat", joinPath(folder, name));
+            std::printf("Made a new main database in %s\n", argv[1]);
+        }
+        Settings database("Software\\Tarnwell\\Halcyon\\Database");
+        if (!database.find("Db Path")) {
+            database.set("Db Path", withSeparator(folder));
+            database.set("Db Name", name);
+        }
+    } catch (const Error &error) {
+        std::fprintf(stderr, "%s\n", qPrintable(error.text()));
+        return 1;
+    }
+    return 0;
+}
