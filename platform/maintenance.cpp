@@ -153,9 +153,9 @@ void writeCompacted(const File &from, const QString &path) {
 bool makeSound(const File &file) {
     constexpr const char *check = "PRAGMA integrity_check(1)";
     file.run("PRAGMA ignore_check_constraints = ON");  // a row that breaks a rule is no damage
-    if (!file.passes("PRAGMA quick_check(1)")) return false;
     file.run("PRAGMA mmap_size = 2147418112");  // the check of the indexes jumps to and fro in the file
     if (file.passes(check)) return true;
+    if (!file.passes("PRAGMA quick_check(1)")) return false;
     file.run("BEGIN");
     const bool sound =
         sqlite3_exec(file.handle(), "REINDEX", nullptr, nullptr, nullptr) == SQLITE_OK && file.passes(check);
@@ -176,10 +176,10 @@ void copyDatabase(const QString &source, const QString &destination) {
 
 void compactDatabase(const QString &source, const QString &destination) {
     const QString from = existingFile(source), to = destinationFile(destination);
+    NewFile copy(to);  // while it is there, no other program makes the file
     if (QFileInfo::exists(to))
         throw Error(ErrorNumber::DatabaseExists,
                     QStringLiteral("There already is a file %1.").arg(QDir::toNativeSeparators(to)));
-    NewFile copy(to);
     writeCompacted(File(from), copy.path());
     copy.takePlace();
 }
