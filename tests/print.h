@@ -3,7 +3,15 @@
 #include <ostream>
 #include <QString>
 
-/// So that GoogleTest prints texts readably; every test includes this.
+#include "platform/value.h"
+
+/// So that GoogleTest prints texts and values readably; every test includes this.
 inline void PrintTo(const QString &text, std::ostream *out) {
     *out << '"' << text.toStdString() << '"';
+}
+inline void PrintTo(const Value &value, std::ostream *out) {
+    if (value.isNull())
+        *out << "Null";
+    else
+        PrintTo(value.toString(), out);
 }

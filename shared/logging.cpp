@@ -1,0 +1,55 @@
+#include "logging.h"
+
+#include "platform/database.h"
+#include "platform/files.h"
+#include "platform/maintenance.h"
+
+#include <QThread>
+
+namespace {
+void createLog(const QString &path) {
+    const QString empty = moduleFolder(reinterpret_cast<const void *>(&createLog)) + "errtmplt.dat";
+    for (int tries = 0; tries < 200 && !fileExists(path); ++tries) {
+        try {
+            compactDatabase(empty, path);
+        } catch (const Error &error) {
+            if (error.number() != ErrorNumber::DatabaseInUse) return;
+            QThread::msleep(5);  // another program is making it
+        }
+    }
+}
+
+template <class... Args>
+void append(const QString &logDatabase, const char *insert, const Args &...values) {
+    try {
+        const QString path = actualPath(logDatabase);
+        createLog(path);
+        const QDateTime now = QDateTime::currentDateTime();
+        Workspace("Logging").open(path).execute(insert, values..., now.date(), now.time());
+    } catch (const Error &) {
+        // Whoever logs a failure can't do anything about another one.
+    }
+}
+}  // namespace
+
+void LogError(int number, const QString &description, const QString &type, const QString &logDatabase,
+              const QString &source) {
+    append(
+        logDatabase,
+        "INSERT INTO Errors (ErrorNum, Description, Source, ErrorType, Date, Time) VALUES (?, ?, ?, ?, ?, ?)",
+        number, description, source.isEmpty() ? Value() : Value(source), type);
+}
+
+void LogAppError(const QString &origin, const QString &code, int number, const QString &description,
+                 const QString &siteId, const QString &logDatabase) {
+    append(logDatabase,
+           "INSERT INTO RadEvavErrors (Orig, Cmd, Cmd_Err, Cmd_Err_Desc, SiteID, Date, Time)"
+           " VALUES (?, ?, ?, ?, ?, ?, ?)",
+           origin, code, number, description, siteId);
+}
+
+void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase) {
+    append(logDatabase,
+           "INSERT INTO RadEvavCmds (Orig, Cmd, CompletePacket, Date, Time) VALUES (?, ?, ?, ?, ?)", origin,
+           code, text);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+/// Every program keeps a logging database beside the main one; it is made when the first entry comes.
+/// Logging never fails for its caller: an entry that can't be written is dropped.
+
+/// A failure. Type "R": caught by a handler, "U": found by the program itself.
+void LogError(int number, const QString &description, const QString &type, const QString &logDatabase,
+              const QString &source = {});
+
+/// An error of a message socket: who met it, with which message, for which site.
+void LogAppError(const QString &origin, const QString &code, int number, const QString &description,
+                 const QString &siteId, const QString &logDatabase);
+
+/// A message that was sent or received, or a trace.
+void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase);
+
+/// How an operation on a site ended ("P" passed, "F" failed), in the day's row of the main database's
+/// poll log. `code` is the operation's command code. Unlike the others it throws when it fails.
+void LogPollStatus(const QString &siteId, const QString &code, const QString &folder, const QString &database,
+                   const QString &comment, const QString &result, const QString &commandFile = {});
