@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QString>
+
+/// Brings a main database to the current version. Make one with createComponent<DBUpdater>(), set what
+/// it needs and call Go() when a program starts: a current database costs no more than a look.
+class DBUpdater {
+public:
+    static constexpr const char *Component = "Ratchet";
+    virtual ~DBUpdater() = default;
+
+    QString HFWDBPath;  // the database's folder
+    QString HFWDBName;
+    QString ErrDBName;   // the caller's logging database; empty: failures are not logged
+    int HFWVersion = 0;  // the caller's system mode, 4 in every program
+
+    int ErrorNumber = 0;
+    QString ErrorText;
+
+    /// 0 when the database is current afterwards, else ErrorNumber. A failure leaves the database at a
+    /// whole version, with "Backup of " and its name beside it as it was before; until somebody
+    /// restores or removes that copy, Go() refuses the database with 9001.
+    virtual int Go() = 0;
+    virtual void CompactDatabase() = 0;
+    virtual bool RepairSuccessful(const QString &szMDBName) = 0;
+};

@@ -1,0 +1,83 @@
+#include "migration.h"
+
+#include "texts.h"
+
+#include "platform/files.h"
+
+#include <QFileInfo>
+
+namespace {
+const char *const versionProperty = "DBVersion";
+constexpr int purgingVersion = 4;  // the next step removes deleted records; it may wait for another time
+
+std::vector<Step> allSteps(int systemMode) {
+    std::vector<Step> steps = stepsTo6(systemMode);
+    steps.push_back(stepTo7());
+    for (Step &step : stepsTo10()) steps.push_back(std::move(step));
+    return steps;
+}
+}  // namespace
+
+int Migration::version() {
+    return doing(text(9005), [&] {
+        Schema schema(m_db);
+        try {
+            return schema.property(versionProperty).toInt();
+        } catch (const Error &error) {
+            if (error.number() != ErrorNumber::PropertyNotFound) throw;
+            schema.setProperty(versionProperty, 0);
+            return 0;
+        }
+    });
+}
+
+QString Migration::run(int systemMode) {
+    const std::vector<Step> steps = allSteps(systemMode);
+    for (int from = version(); from >= 0 && from < CurrentVersion; from = version()) {
+        if (from == purgingVersion && systemMode == 0) break;
+        try {
+            take(steps[from], from);
+        } catch (const Error &error) {
+            if (from != purgingVersion) throw;
+            return error.text();
+        }
+    }
+    return {};
+}
+
+void Migration::take(const Step &step, int from) {
+    Transaction transaction(m_workspace);
+    if (version() != from) return;  // another program has taken it meanwhile
+    for (const Stage &stage : step.stages) run(stage, text(stage.text) + text(step.text));
+    doing(text(9004) + QString::number(from + 1) + ").", [&] {
+        Schema(m_db).setProperty(versionProperty, from + 1);
+        transaction.commit();
+    });
+}
+
+/// The scheduler's and the archive database change before the main one commits. Should that fail, the
+/// step comes again and accepts what it finds done.
+void Migration::run(const Stage &stage, const QString &what) {
+    Database db = m_db;
+    Workspace ownWorkspace;
+    if (stage.file != File::Main) {
+        const QString file = fileOf(stage);
+        if (!fileExists(file)) return;
+        db = doing(what, [&] { return ownWorkspace.open(actualPath(file)); });
+    }
+    for (const Change &change : stage.changes) {
+        try {
+            change(db);
+        } catch (const Error &error) {
+            const auto &accepted = stage.accepted;
+            if (std::find(accepted.begin(), accepted.end(), error.number()) == accepted.end())
+                throw Error(error.number(), error.text() + what);
+        }
+    }
+}
+
+QString Migration::fileOf(const Stage &stage) const {
+    const QFileInfo main(m_db.path());
+    return joinPath(main.absolutePath(),
+                    stage.file == File::Scheduler ? QString("kelt.mdb") : "Arch Of " + main.fileName());
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "platform/schema.h"
+
+/// The tables of tank gauge data. An archive holds the first two as well.
+TableDef siteTankDeliveries();
+TableDef siteTankInventory();
+TableDef siteReconciliation();

@@ -1,0 +1,198 @@
+#include "dbupdater.h"
+#include "migration.h"
+#include "pleasewait.h"
+#include "texts.h"
+
+#include "platform/component.h"
+#include "platform/files.h"
+#include "platform/forms/messages.h"
+#include "platform/forms/texts.h"
+#include "platform/forms/waits.h"
+#include "platform/maintenance.h"
+#include "shared/logging.h"
+
+#include <QFile>
+#include <QLockFile>
+
+QString text(int id) {
+    static const Texts texts("ratchet");
+    return texts(id);
+}
+
+namespace {
+const char *const requiredTables[] = {"CannedControl", "SystemSettings", "SiteConnectInfo", "SitePollLog"};
+
+/// What the operator can do about a failure.
+QString advice(int error) {
+    switch (error) {
+        case ErrorNumber::FileNotFound:
+        case ErrorNumber::PathNotFound:
+        case ErrorNumber::NotADatabase:
+        case ErrorNumber::DatabaseDamaged:
+        case ErrorNumber::ItemNotFound:
+            return text(9101);
+        case ErrorNumber::DiskFull:
+        case ErrorNumber::DatabaseFull:
+            return text(9102);
+        case ErrorNumber::PermissionDenied:
+        case ErrorNumber::CannotOpenFile:
+        case ErrorNumber::ReadOnly:
+            return text(9103);
+        case ErrorNumber::DatabaseInUse:
+        case ErrorNumber::OpenedExclusively:
+        case ErrorNumber::Locked:
+            return text(9104);
+        default:
+            return {};
+    }
+}
+
+class Updater : public DBUpdater {
+public:
+    int Go() override;
+    void CompactDatabase() override;
+    bool RepairSuccessful(const QString &szMDBName) override;
+
+private:
+    QString path() const { return actualPath(HFWDBPath + HFWDBName); }
+    QString safetyCopy() const { return HFWDBPath + text(9020) + HFWDBName; }
+    /// Until an update has ended, its copy has a name of its own: an update that was cut off, with the
+    /// database at a whole version, goes on at the next start.
+    QString unfinishedCopy() const { return safetyCopy() + ".unfinished"; }
+
+    void testFile() const;
+    void waitForOthers(QLockFile &lock, PleaseWait &window) const;
+    Database open(Workspace &workspace);
+    void checkRequiredTables(const Database &db) const;
+    void update(PleaseWait &window);
+    void fail(const Error &error);
+};
+
+int Updater::Go() {
+    ErrorNumber = 0;
+    ErrorText.clear();
+    HFWDBPath = withSeparator(HFWDBPath);
+    try {
+        testFile();
+        PleaseWait window;
+        QLockFile lock(path() + ".lock");
+        waitForOthers(lock, window);
+        if (fileExists(safetyCopy())) {
+            ErrorText = text(9001);
+            return ErrorNumber = 9001;
+        }
+
+        Workspace workspace("Updater");
+        Database db = open(workspace);
+        checkRequiredTables(db);
+        const bool needed = Migration(workspace, db).needed();
+        db.close();
+        if (needed)
+            update(window);
+        else if (fileExists(unfinishedCopy()))
+            removeDatabase(unfinishedCopy());
+        lock.unlock();
+        if (needed) window.finish(text(9017));
+    } catch (const Error &error) {
+        fail(error);
+        if (!ErrDBName.isEmpty()) LogError(ErrorNumber, ErrorText, "R", ErrDBName);
+    }
+    return ErrorNumber;
+}
+
+void Updater::testFile() const {
+    QFile file(path());
+    if (file.open(QIODevice::ReadOnly)) return;
+    throw Error(file.exists() ? ErrorNumber::PermissionDenied : ErrorNumber::FileNotFound,
+                QString("%1: %2").arg(file.fileName(), file.errorString()) + text(9003));
+}
+
+/// Programs that start together don't update the same database twice: one does it, the others wait.
+void Updater::waitForOthers(QLockFile &lock, PleaseWait &window) const {
+    lock.setStaleLockTime(10 * 60 *
+                          1000);  // a program that has ended holds none, but another machine can't tell
+    while (!lock.tryLock(100)) {
+        if (lock.error() != QLockFile::LockFailedError) return;  // nobody can write here
+        window.tell(text(9016));
+    }
+}
+
+Database Updater::open(Workspace &workspace) {
+    for (;;) {
+        try {
+            Database db = workspace.open(path());
+            Schema(db).tables();
+            return db;
+        } catch (const Error &error) {
+            const bool damaged =
+                error.number() == ErrorNumber::NotADatabase || error.number() == ErrorNumber::DatabaseDamaged;
+            if (!damaged || ask(nullptr, text(2010), QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning,
+                                text(2011)) != QMessageBox::Yes)
+                throw Error(error.number(), error.text() + text(9003));
+        }
+        if (!RepairSuccessful(path())) throw Error(ErrorNumber, ErrorText);
+        CompactDatabase();
+        ErrorNumber = 0;
+        ErrorText.clear();
+    }
+}
+
+void Updater::checkRequiredTables(const Database &db) const {
+    for (const char *table : requiredTables)
+        doing(text(9006) + table + text(9007), [&] {
+            if (!Schema(db).hasTable(table))
+                throw Error(ErrorNumber::ItemNotFound, QString("The table %1 is missing.").arg(table));
+        });
+}
+
+void Updater::update(PleaseWait &window) {
+    window.tell(text(9015));
+    doing(text(9009), [&] { copyDatabase(path(), unfinishedCopy()); });
+    try {
+        doing(text(9010), [&] { repairDatabase(path()); });
+        window.tell(text(9016));
+        Workspace workspace("Updater");
+        const Database db = doing(text(9008), [&] { return workspace.open(path(), Workspace::Exclusive); });
+        // Even on a full disk a failure leaves no log beside the file, so that the copy can take its place.
+        db.value("PRAGMA journal_mode = DELETE");
+        ErrorText = Migration(workspace, db).run(HFWVersion);
+    } catch (const Error &) {
+        QFile::rename(unfinishedCopy(), safetyCopy());
+        throw;
+    }
+    removeDatabase(unfinishedCopy());
+}
+
+/// After the texts that tell what failed comes what the operator can do.
+void Updater::fail(const Error &error) {
+    ErrorNumber = error.number();
+    QStringList sentences{advice(error.number())};
+    if (fileExists(safetyCopy())) sentences += text(9105).arg(text(9020) + HFWDBName);
+    sentences.removeAll({});
+    ErrorText = error.text();
+    if (!sentences.isEmpty()) ErrorText += '\n' + sentences.join(' ');
+}
+
+void Updater::CompactDatabase() {
+    try {
+        compactDatabase(path());
+    } catch (const Error &error) {
+        ErrorNumber = error.number();
+        ErrorText = error.text() + text(9003);
+    }
+}
+
+bool Updater::RepairSuccessful(const QString &szMDBName) {
+    const BusyPointer busy;
+    try {
+        repairDatabase(szMDBName);
+        return true;
+    } catch (const Error &error) {
+        ErrorNumber = error.number();
+        ErrorText = error.text() + text(9003);
+        return false;
+    }
+}
+}  // namespace
+
+HALCYON_COMPONENT(DBUpdater, Updater)
