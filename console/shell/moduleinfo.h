@@ -1,0 +1,9 @@
+#pragma once
+
+#include "platform/forms/form.h"
+
+/// The versions of the system's programs and components.
+class frmModuleInfo : public Form {
+public:
+    explicit frmModuleInfo(QWidget *parent);
+};

@@ -1,0 +1,92 @@
+#include "splash.h"
+
+#include "common.h"
+#include "platform/forms/waits.h"
+
+#include <QApplication>
+#include <QEventLoop>
+#include <QIcon>
+#include <QLabel>
+#include <QScreen>
+#include <QThread>
+#include <QVBoxLayout>
+
+// ---- The splash window ----
+
+constexpr QSize LogoSize(500, 300);
+
+frmSplash::frmSplash(const QString &TheVersionCaption) : QWidget(nullptr, Qt::SplashScreen) {
+    setObjectName("frmSplash");
+    setFixedSize(LogoSize);
+    auto *logo = new QLabel(this);
+    logo->setObjectName("picLogo");
+    logo->setPixmap(QIcon(":/icons/splash.svg").pixmap(LogoSize));
+
+    const QStringList numbers = QApplication::applicationVersion().split('.');
+    auto *version = new QLabel(this);
+    version->setObjectName("lblVersion");
+    version->setText(text(400) + ": " + TheVersionCaption + ' ' + numbers.mid(0, 2).join('.'));
+    version->setStyleSheet("color: #0a4a66");
+    version->adjustSize();
+    version->move(LogoSize.width() - 24 - version->width(), 92);
+
+    move(screen()->availableGeometry().center() - rect().center());
+    show();
+    m_shown.start();
+    waitFor(50);
+}
+
+void frmSplash::staySeen() {
+    waitFor(3000 - int(m_shown.elapsed()));
+}
+
+// ---- The wait window ----
+
+static QLabel *line(const char *name, const QString &text, bool stressed) {
+    auto *label = new QLabel(text);
+    label->setObjectName(name);
+    label->setAlignment(Qt::AlignCenter);
+    QFont font = label->font();
+    if (stressed) {
+        font.setPointSize(12);
+        font.setBold(true);
+    }
+    label->setFont(font);
+    return label;
+}
+
+MsgSplash::MsgSplash(const QString &work, bool AppGoingToExit)
+    : QDialog(nullptr, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint),
+      m_lowerLine(line("lblLabel1", "Please Wait ...", !AppGoingToExit)) {
+    setObjectName("MsgSplash");
+    setModal(true);
+    auto *lines = new QVBoxLayout(this);
+    lines->setContentsMargins(36, 20, 36, 20);
+    lines->setSpacing(10);
+    lines->addWidget(line("lblLabel0", work, AppGoingToExit));
+    lines->addWidget(m_lowerLine);
+    setFixedSize(sizeHint().expandedTo({300, 0}));
+    show();
+}
+
+void MsgSplash::run(const std::function<void()> &work) {
+    std::exception_ptr failure;
+    const std::unique_ptr<QThread> thread(QThread::create([&] {
+        try {
+            work();
+        } catch (...) {
+            failure = std::current_exception();
+        }
+    }));
+    QEventLoop windows;
+    connect(thread.get(), &QThread::finished, &windows, &QEventLoop::quit);
+    thread->start();
+    // What other programs send waits, so that nothing else works on the database meanwhile.
+    windows.exec(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
+    thread->wait();
+    if (failure) std::rethrow_exception(failure);
+}
+
+void MsgSplash::AppChangeText(const QString &text) {
+    m_lowerLine->setText(text);
+}
