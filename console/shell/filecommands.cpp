@@ -1,23 +1,32 @@
 #include "filecommands.h"
 
+#include "about.h"
 #include "common.h"
 #include "configuration.h"
+#include "dbutility.h"
 #include "globals.h"
 #include "help.h"
 #include "mainwindow.h"
 #include "platform/files.h"
 #include "platform/forms/messages.h"
 #include "recordeditor.h"
+#include "reports.h"
 
 #include <QFileDialog>
 
 FileCommands::FileCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
     m_commands.provide("mnuFileOpen", [this] { open(); });
     if (m_main.configuration()) m_commands.provide("mnuFileArchive", [this] { archive(); });
+    m_commands.provide("mnuFileBackup", [this] { HFWBackupDB(m_main.registry()); });
+    m_commands.provide("mnuFileCmpt", [this] { compact(); });
+    m_commands.provide("mnuFileRepair", [this] {
+        if (mayCloseEditor()) HFWRepairDB(m_main);
+    });
     m_commands.provide("mnuFileExit", [this] { m_main.close(); });
 
     m_commands.provide("mnuHelpContents", [this] { showHelp(HelpContext::Contents, &m_main); });
     m_commands.provide("mnuHelpDosUser", [this] { showHelp(HelpContext::DosUsers, &m_main); });
+    m_commands.provide("mnuHelpAbout", [this] { frmAbout("HFW ", &m_main).exec(); });
 }
 
 void FileCommands::open() {
@@ -53,4 +62,16 @@ void FileCommands::archive() {
     if (!editor || m_commands.isChecked("mnuEditImCompleted") || m_commands.isChecked("mnuEditOdom")) return;
     if (m_commands.isChecked("mnuEditTrans")) m_commands.run("mnuEditTrans");
     editor->TransTabRefresh();
+}
+
+/// Offers to save a changed record. A record that can't be saved must not go with its window.
+bool FileCommands::mayCloseEditor() const {
+    RecordEditor *editor = m_main.recordEditor();
+    return !editor || editor->SaveAnyChangeHasBeenMade();
+}
+
+void FileCommands::compact() {
+    if (!mayCloseEditor()) return;
+    if (m_main.reports() && m_main.reports()->isLinked()) m_main.reports()->closeReporter();
+    HFWCompactDB(m_main);
 }

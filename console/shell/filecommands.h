@@ -13,6 +13,8 @@ public:
 private:
     void open();
     void archive();
+    bool mayCloseEditor() const;
+    void compact();
 
     frmMain &m_main;
     Commands &m_commands;

@@ -2,6 +2,7 @@
 
 #include "common.h"
 #include "configuration.h"
+#include "dbutility.h"
 #include "editcommands.h"
 #include "equipment.h"
 #include "filecommands.h"
@@ -9,6 +10,7 @@
 #include "platform/forms/form.h"
 #include "reports.h"
 #include "sitecommands.h"
+#include "splash.h"
 #include "systemsettings.h"
 #include "viewcommands.h"
 
@@ -151,7 +153,8 @@ void frmMain::closeEvent(QCloseEvent *event) {
 }
 
 bool frmMain::focusNextPrevChild(bool next) {
-    if (!m_recordEditor || !m_recordEditor->window()->isVisible()) return QMainWindow::focusNextPrevChild(next);
+    if (!m_recordEditor || !m_recordEditor->window()->isVisible())
+        return QMainWindow::focusNextPrevChild(next);
     m_recordEditor->window()->activateWindow();
     if (m_commands->isChecked("mnuEditOdom")) m_recordEditor->focusOdometer();
     return true;
@@ -178,15 +181,22 @@ bool frmMain::mayClose() {
 void frmMain::unload() {
     hide();
     for (QWidget *window : otherWindows()) window->hide();
+    const MsgSplash message(text(gRestarting ? 9056 : 9001), !gRestarting);
     logErrors(
         "frmMain/Form_Unload",
         [this] {
             if (m_reports && m_reports->isLinked()) m_reports->closeReporter();
         },
         [] { waitFor(3000); },  // the other programs may answer
-        [this] { m_windowList.SaveRecentWindows(); },
+        [this] { backUpWhenDue(); }, [this] { m_windowList.SaveRecentWindows(); },
         [this] {
             if (m_reports && SystemSettingsFlags.UsePrevReportParams) m_reports->SaveCannedRptParams();
         },
         [this] { UnloadAllForms(); });
+}
+
+void frmMain::backUpWhenDue() {
+    if (!m_registry.isBackupDue(QDate::currentDate())) return;
+    HFWBackupDB(m_registry);
+    m_registry.saveLastTimeBackup();
 }

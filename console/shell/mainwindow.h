@@ -58,6 +58,7 @@ protected:
 private:
     bool mayClose();
     void unload();
+    void backUpWhenDue();
 
     const Modules m_modules;
     RegistryInfo m_registry;

@@ -1,0 +1,108 @@
+#include "dbutility.h"
+
+#include "common.h"
+#include "globals.h"
+#include "mainwindow.h"
+#include "platform/files.h"
+#include "platform/forms/messages.h"
+#include "platform/forms/steps.h"
+#include "platform/forms/waits.h"
+#include "platform/maintenance.h"
+#include "splash.h"
+#include "systemsettings.h"
+
+#include <QApplication>
+#include <QDir>
+
+// ---- Backup ----
+
+bool hasBackupFolder(const QString &folder, QWidget *parent) {
+    if (QDir(folder).exists()) return true;
+    if (ask(parent, text(9045)) != QMessageBox::Yes) return false;
+    if (QDir().mkpath(folder)) return true;
+    throw Error(ErrorNumber::PermissionDenied, "The folder " + folder + " can't be made.");
+}
+
+/// The operator may keep the copy that is there.
+static bool mayOverwrite(const QString &copy) {
+    if (!fileExists(copy)) return true;
+    QApplication::beep();
+    return ask(nullptr, text(9030), QMessageBox::Ok | QMessageBox::Cancel, QMessageBox::Warning) ==
+           QMessageBox::Ok;
+}
+
+static void copyDatabases(const QString &folder) {
+    MsgSplash message(text(9031));
+    const auto copy = [&](const QString &name) {
+        message.run([&] { copyDatabase(gDBFolder + name, joinPath(folder, name)); });
+    };
+    const QString scheduler = "KELT.mdb", archive = "Arch Of " + gDBName;
+    showErrors(
+        "HFWBackupDB", [&] { copy(gDBName); },
+        [&] {
+            if (!fileExists(gDBFolder + scheduler)) throw Error(ErrorNumber::FileNotFound, text(9067));
+            copy(scheduler);
+        },
+        [&] {
+            if (fileExists(gDBFolder + archive)) copy(archive);
+        });
+}
+
+void HFWBackupDB(RegistryInfo &registry) {
+    const QString folder = registry.AssignBackupPath;
+    if (folder.isEmpty() || folder == "\\" || folder == "/")
+        return showMessage(nullptr, text(9049) + "\n\n" + text(9047), QMessageBox::Warning);
+
+    bool exists = false;
+    if (!showErrors("HFWBackupDB", [&] { exists = hasBackupFolder(folder, nullptr); })) return;
+    if (!exists) return showMessage(nullptr, text(9047));
+    if (registry.AssignReqPrompt && !mayOverwrite(joinPath(folder, gDBName))) return;
+
+    copyDatabases(folder);
+    registry.AssignLastTimeBackup = QDate::currentDate();
+}
+
+// ---- Repair and compact ----
+
+static void workOnDatabase(frmMain &main, int step, void (*work)(const QString &path)) {
+    main.UnloadAllForms();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // windows let go of it at their end
+    MsgSplash message(text(step));
+    message.run([&] { work(gDBPath); });
+    main.reopenWindows();
+    message.AppChangeText("Finished!");
+    waitFor(1000);
+}
+
+void HFWRepairDB(frmMain &main) {
+    showErrors("DBUtility/HFWRepairDB", [&] { workOnDatabase(main, 9032, repairDatabase); });
+}
+
+void HFWCompactDB(frmMain &main) {
+    if (!showErrors("DBUtility/HFWCompactDB", [&] { workOnDatabase(main, 9039, compactDatabase); }))
+        main.reopenWindows();  // the database is as it was
+}
+
+// ---- Deleted accounts ----
+
+void DeleteAnAccount(Database &db, const QString &account, int deletionType, const QString &statusCode) {
+    showErrors(
+        "DeleteAnAccount",
+        [&] {
+            if (!SystemSettingsFlags.UseAcctsOnSys) return;
+            Recordset card = db.edit("SELECT * FROM AccountCard WHERE AcctNum = ?", account);
+            if (deletionType == 1 || deletionType == 3)
+                card["Deleted"] = true;
+            else
+                card["StatCode"] = statusCode;
+            card["Update"] = true;
+            card.update();
+        },
+        [&] {
+            Recordset row = db.edit("SELECT * FROM Account WHERE AcctNum = ?", account);
+            row["Deleted"] = true;
+            row["DelType"] = deletionType;
+            if (deletionType == 3) row["NumberOfCards"] = 0;
+            row.update();
+        });
+}
