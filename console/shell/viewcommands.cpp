@@ -3,10 +3,13 @@
 #include "common.h"
 #include "configuration.h"
 #include "equipment.h"
+#include "errorlog.h"
 #include "globals.h"
 #include "mainwindow.h"
 #include "platform/forms/messages.h"
+#include "platform/forms/steps.h"
 #include "platform/forms/waits.h"
+#include "pollstatus.h"
 #include "startup.h"
 
 #include <QAction>
@@ -36,14 +39,19 @@ constexpr CodeTable CodeTables[] = {
     {"mnuViewQLowLimit", 7}, {"mnuViewQHLimit", 8}, {"mnuViewMethod", 9},
 };
 
-struct TextLog {
+struct Log {
     const char *item;
     const char *file;
 };
-constexpr TextLog TextLogs[] = {
+constexpr Log TextLogs[] = {
     {"mnuViewTxtPoll", "commdet.log"},
     {"mnuViewTxtComErr", "commerr.log"},
     {"mnuViewTxtTrans", "TextLog.Txt"},
+};
+constexpr Log ErrorLogs[] = {
+    {"mnuViewHFW", "HFWerr.mdb"},
+    {"mnuViewReport", "Tallixerr.mdb"},
+    {"mnuViewScheduler", "KELTerr.mdb"},
 };
 }  // namespace
 
@@ -86,6 +94,16 @@ void ViewCommands::provideCodeTables() {
 void ViewCommands::provideLogs() {
     for (const auto &[item, file] : TextLogs)
         m_commands.provide(item, [file = file] { openTextFile(gDBFolder + file); });
+    for (const auto &[item, file] : ErrorLogs) {
+        const QString program = withoutAccessKey(m_commands.action(item)->text());
+        m_commands.provide(item, [program, file = file] { openErrorLog(program, file); });
+    }
+    m_main.windowList().setOpener("frmErrLog", [](const QString &caption) {
+        openErrorLog(caption.left(caption.size() - text(3200).size()).trimmed());
+    });
+    m_commands.provide("mnuViewPStatus", [this] {
+        showErrors("frmPollStatus/Form_Load", [this] { frmPollStatus(&m_main).exec(); });
+    });
 }
 
 void ViewCommands::showEditor(RecordEditor::Tab tab) {

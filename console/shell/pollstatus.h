@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/forms/datasource.h"
+#include "platform/forms/form.h"
+
+/// How the operations on the sites ended, the newest day first: frmPollStatus(window).exec().
+class frmPollStatus : public Form {
+public:
+    explicit frmPollStatus(QWidget *parent);
+
+private:
+    void DeleteAllRecords();
+
+    Database m_db;
+    DataSource m_log;
+};
