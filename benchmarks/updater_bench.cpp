@@ -47,6 +47,7 @@ void copyAndUpdate(const QString &path, const QString &copy) {
 }  // namespace
 
 int main(int argc, char **argv) {
+    qInstallMessageHandler([](QtMsgType, const QMessageLogContext &, const QString &) {});  // no display here
     QApplication application(argc, argv);
     const QTemporaryDir folder;
     const QString path = folder.filePath("HFW.mdb");

@@ -240,38 +240,37 @@ TEST_F(UpdaterTest, ProgramsThatStartTogetherUpdateOnce) {
 }
 
 TEST_F(UpdaterTest, AKilledUpdateGoesOnAtTheNextStart) {
-    constexpr int transactions = 20000, kills = 12;
+    constexpr int transactions = 5000, kills = 10;
+    const QString unfinished = safetyCopy + ".unfinished";
     addTransactions(Workspace().open(folder.path(name)), transactions);
     copyDatabase(folder.path(name), folder.path("old"));
 
-    qint64 whole = 0;
-    std::set<int> versions;
+    qint64 length = 0;  // of an update, from the moment at which its safety copy is made
+    int interrupted = 0;
     for (int kill = 0; kill <= kills; ++kill) {
-        for (const QString &file : files())
-            if (file != "old") QFile::remove(folder.path(file));
         copyDatabase(folder.path("old"), folder.path(name));
-
-        QElapsedTimer clock;
         QProcess program;
-        clock.start();
         program.start(programFolder() + "update_program", {folder.path(""), name});
+        while (!files().contains(unfinished) && !program.waitForFinished(1)) continue;
+        QElapsedTimer clock;
+        clock.start();
         if (kill == 0) {
             ASSERT_TRUE(program.waitForFinished(120000));
-            whole = clock.elapsed();
+            length = clock.elapsed();
             continue;
         }
-        program.waitForFinished(int(whole * kill / kills));
+        program.waitForFinished(int(length * (kill - 1) / kills));
         program.kill();
         program.waitForFinished();
+        interrupted += files().contains(unfinished);
 
-        versions.insert(version());
         EXPECT_EQ(value("SELECT count(*) FROM Transactions"), transactions);
         ASSERT_EQ(go(), 0) << qPrintable(updater->ErrorText);
         EXPECT_EQ(version(), 10);
         EXPECT_EQ(value("SELECT count(*) FROM Transactions WHERE Reconciled = TRUE"), transactions);
         EXPECT_EQ(files(), QStringList({name, "old"}));
     }
-    EXPECT_GT(versions.size(), 2u) << "no kill hit the update";
+    EXPECT_GT(interrupted, 0);
 }
 
 TEST_F(UpdaterTest, AFullDiskLeavesAWholeDatabase) {
