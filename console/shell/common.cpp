@@ -6,6 +6,7 @@
 #include "platform/forms/messages.h"
 #include "platform/schema.h"
 #include "recordeditor.h"
+#include "shared/logging.h"
 
 #include <QApplication>
 #include <QDesktopServices>
@@ -45,6 +46,10 @@ void ShowErrorAndLog(const QString &number, const QString &description, bool men
         showMessage(nullptr, message, QMessageBox::Warning);
     else if (ask(nullptr, message) == QMessageBox::Yes)
         openTextFile(gDBFolder + "TextLog.Txt");
+}
+
+void logError(const Error &error, const QString &source) {
+    LogError(error.number(), error.text(), "R", gErrDBPath, source);
 }
 
 void openTextFile(const QString &path) {

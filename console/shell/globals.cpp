@@ -1,7 +1,10 @@
 #include "globals.h"
 
+#include "converter/transmute.h"
+
 std::unique_ptr<Workspace> gWorkspace;
 frmMain *gMainForm = nullptr;
+std::unique_ptr<Transmute> gConverter;
 
 QString gDBFolder;
 QString gDBName;

@@ -5,11 +5,13 @@
 #include <memory>
 
 class frmMain;
+class Transmute;
 
 /// What every window of the console shares while it runs. The main window sets it when it loads.
 
 extern std::unique_ptr<Workspace> gWorkspace;  // "MainWS", on which every window opens gDBPath
 extern frmMain *gMainForm;
+extern std::unique_ptr<Transmute> gConverter;  // while a conversion runs; there is one at a time
 
 extern QString gDBFolder;   // of the main database, ending in the separator
 extern QString gDBName;     // its file name

@@ -2,6 +2,7 @@
 
 #include "common.h"
 #include "configuration.h"
+#include "converter/transmute.h"
 #include "dbutility.h"
 #include "editcommands.h"
 #include "equipment.h"
@@ -167,13 +168,12 @@ static bool confirmed(QWidget *window, int question) {
 bool frmMain::mayClose() {
     if (m_recordEditor && !m_recordEditor->SaveAnyChangeHasBeenMade()) return false;
     if (m_reports && m_reports->isBusy() && !confirmed(this, 9051)) return false;
-    if (!m_siteCommands) return true;
-    if (m_siteCommands->isServerBusy() && !confirmed(this, 9012)) return false;
-    if (m_siteCommands->isConverting()) {
-        if (!m_siteCommands->cancelConversion()) return false;
+    if (m_siteCommands && m_siteCommands->isServerBusy() && !confirmed(this, 9012)) return false;
+    if (gConverter) {
+        if (gConverter->Cancel()) return false;
         gClosing = true;
     }
-    if (m_siteCommands->isServerLoaded()) m_siteCommands->leaveServer();
+    if (m_siteCommands && m_siteCommands->isServerLoaded()) m_siteCommands->leaveServer();
     return true;
 }
 

@@ -12,9 +12,5 @@ public:
     virtual bool isServerBusy() const = 0;  // with a command of this console
     virtual void leaveServer() = 0;
 
-    /// A conversion runs. cancelConversion() asks the operator; False: he wants to wait for its end.
-    virtual bool isConverting() const = 0;
-    virtual bool cancelConversion() = 0;
-
     virtual void RequestToGetTransFromTab(const QString &siteId) = 0;  // polls a site
 };

@@ -1,0 +1,38 @@
+#include "platform/forms/steps.h"
+#include "platform/settings.h"
+#include "shell/startup.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <QIcon>
+#include <QLockFile>
+
+/// A failure that nobody has caught ends neither the console nor what the operator is typing.
+class Console : public QApplication {
+public:
+    using QApplication::QApplication;
+    bool notify(QObject *receiver, QEvent *event) override {
+        bool handled = false;
+        showErrors("HFWMain/notify", [&] { handled = QApplication::notify(receiver, event); });
+        return handled;
+    }
+};
+
+int main(int argc, char **argv) {
+    Console console(argc, argv);
+    QApplication::setApplicationName("Halcyon");
+    QApplication::setApplicationVersion(HALCYON_VERSION);
+    QApplication::setWindowIcon(QIcon(":/icons/halcyon.svg"));
+    QApplication::setQuitOnLastWindowClosed(false);  // the main window may be all there is, and minimised
+
+    QDir().mkpath(QFileInfo(Settings::file()).path());
+    QLockFile running(Settings::file() + ".HFW");
+    running.setStaleLockTime(0);  // valid for as long as its program runs
+    if (!running.tryLock(0) && running.error() == QLockFile::LockFailedError)
+        return 0;  // another console runs
+
+    const int result = StartUpApplication(consoleModules()) ? QApplication::exec() : 0;
+    CloseApplication();
+    return result;
+}

@@ -1,0 +1,144 @@
+#include "startup.h"
+
+#include "common.h"
+#include "configuration.h"
+#include "globals.h"
+#include "help.h"
+#include "mainwindow.h"
+#include "platform/component.h"
+#include "platform/files.h"
+#include "platform/forms/form.h"
+#include "platform/maintenance.h"
+#include "schema/dbupdater.h"
+#include "systemsettings.h"
+
+#include <QApplication>
+#include <QFileDialog>
+
+/// In place of the options, which the console doesn't have yet.
+static void chooseFile(RegistryInfo &registry) {
+    QString path;
+    while (!CanOpenDatabase(path, "SystemSettings")) {
+        if (!path.isEmpty()) showMessage(nullptr, "You have selected a wrong database, try again.");
+        path = QFileDialog::getOpenFileName(nullptr, "Select The Database", registry.AssignTheDBPath,
+                                            "Halcyon DataBase (*.mdb)");
+        if (path.isEmpty()) return;
+    }
+    registry.AssignTheDBPath = QFileInfo(path).path();
+    registry.AssignDefaltDBName = QFileInfo(path).fileName();
+    gDefaultDBChanged = true;
+    registry.SaveRegistryInfo();
+}
+
+/// Tells the operator why there is no database, and lets him choose one.
+static void chooseDatabase(RegistryInfo &registry, const Modules &modules, const QString &why) {
+    registry.NoDatabase = true;
+    QApplication::beep();
+    while (ask(nullptr, why, QMessageBox::Ok | QMessageBox::Help, QMessageBox::Critical) == QMessageBox::Help)
+        readHelp(HelpContext::StartUp);
+
+    if (modules.configuration)
+        modules.configuration()->chooseDatabase(registry);
+    else
+        chooseFile(registry);
+}
+
+static bool findDatabase(RegistryInfo &registry, const Modules &modules) {
+    QStringList missing;
+    if (registry.AssignTheDBPath.isEmpty()) missing.append(text(9005));
+    if (registry.AssignDefaltDBName.isEmpty()) missing.append(text(9006));
+    if (!missing.isEmpty()) chooseDatabase(registry, modules, missing.join('\n') + "\n\n" + text(9044));
+    if (registry.AssignTheDBPath.isEmpty() || registry.AssignDefaltDBName.isEmpty()) {
+        showMessage(nullptr, text(9003) + "\n" + text(9004), QMessageBox::Critical);
+        return false;
+    }
+    registry.NoDatabase = false;
+    registry.SaveRegistryInfo();
+    gDefaultDBChanged = false;
+
+    gDBFolder = withSeparator(registry.AssignTheDBPath);
+    gDBName = registry.AssignDefaltDBName;
+    gDBPath = gDBFolder + gDBName;
+    gErrDBPath = gDBFolder + "HFWErr.mdb";
+    if (!fileExists(gErrDBPath))
+        ignoreErrors([] { compactDatabase(programFolder() + "errtmplt.dat", gErrDBPath); });
+    if (fileExists(gDBPath)) return true;
+    chooseDatabase(registry, modules, text(9003) + "\n\n" + text(9013) + " " + gDBPath + "\n" + text(9014));
+    return false;  // the next start uses what was chosen
+}
+
+static std::unique_ptr<DBUpdater> makeUpdater() {
+    try {
+        return createComponent<DBUpdater>();
+    } catch (const Error &error) {
+        throw Error(error.number(), text(413) + " " + text(420));
+    }
+}
+
+static bool updateDatabase() {
+    const auto updater = makeUpdater();
+    updater->HFWVersion = 4;
+    updater->ErrDBName = gErrDBPath;
+    updater->HFWDBPath = gDBFolder;
+    updater->HFWDBName = gDBName;
+    if (updater->Go() == 0) return true;
+    showMessage(nullptr,
+                QString("Error during update.\n%1\n%2").arg(updater->ErrorNumber).arg(updater->ErrorText),
+                QMessageBox::Critical);
+    return false;
+}
+
+static bool loadSettings() {
+    bool damaged = false;
+    logErrors("frmMain/InitSystemSettings", [&] {
+        try {
+            InitSystemSettings();
+        } catch (const Error &error) {
+            damaged = error.number() == ErrorNumber::NotADatabase;
+            throw;
+        }
+    });
+    if (damaged) {
+        showMessage(nullptr, text(9007), QMessageBox::Critical);
+        return false;
+    }
+    if (SystemSettingsFlags.DelDeletedCards) CleanTheDeletedCardTable();
+    return true;
+}
+
+static void tellFailure(const Error &error) {
+    const bool missing = error.number() == ErrorNumber::ComponentMissing;
+    const QString reason = text(895) + QString::number(error.number()) + "\n" + text(896) + error.text();
+    showMessage(nullptr, missing ? error.text() : reason, QMessageBox::Critical);
+}
+
+bool StartUpApplication(const Modules &modules) {
+    setErrorHandlers([](const Error &error, const QString &) { ShowErrorAndLog(error); }, logError);
+    try {
+        gWorkspace = std::make_unique<Workspace>("MainWS");
+        RegistryInfo registry = RegistryInfo::load();
+        if (!findDatabase(registry, modules) || !updateDatabase() || !loadSettings()) return false;
+        (new frmMain(modules, registry))->show();
+        gRestarting = false;
+        return true;
+    } catch (const Error &error) {
+        tellFailure(error);
+        return false;
+    }
+}
+
+void CloseApplication() {
+    delete gMainForm;
+    gWorkspace.reset();
+}
+
+void RestartApplication() {
+    const Modules modules = gMainForm->modules();
+    gRestarting = true;
+    if (!gMainForm->close()) {
+        gRestarting = false;
+        return;
+    }
+    CloseApplication();
+    if (!StartUpApplication(modules)) QApplication::quit();
+}

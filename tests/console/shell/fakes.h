@@ -1,0 +1,105 @@
+#pragma once
+
+#include "console/shell/mainwindow.h"
+#include "console/shell/recordeditor.h"
+#include "console/shell/reports.h"
+#include "console/shell/sitecommands.h"
+#include "converter/transmute.h"
+#include "platform/forms/datasource.h"
+#include "platform/forms/grid.h"
+
+#include <QAction>
+
+/// The console's other parts, for tests of the main window: they do what the test tells them to and
+/// note what they were asked.
+
+struct FakeEditor : RecordEditor {
+    explicit FakeEditor(QStringList &asked) : asked(asked) {
+        form.setObjectName("frmtabs");
+        form.setWindowTitle("Halcyon Data Access");
+    }
+    QWidget *window() override { return &form; }
+    Tab currentTab() const override { return tab; }
+    void setCurrentTab(Tab chosen) override { tab = chosen; }
+    void setTabEnabled(Tab, bool) override {}
+    DataSource &source(Tab) override { return rows; }
+    Grid &grid(Tab) override { return list; }
+    void setStatusText(const QString &text) override { status = text; }
+    void TurnOnTheStatusBar(bool show) override { note("status bar", show); }
+    void ExecutionAddRecord() override { asked += "add"; }
+    void ExecutionUpdateRecord() override { asked += "update"; }
+    void ExecutionRestoreRecord() override { asked += "restore"; }
+    void ExecutionDeleteRecord() override { asked += "delete"; }
+    void FindInfoInTabs() override { asked += "find"; }
+    bool SaveAnyChangeHasBeenMade() override { return saved; }
+    void CardReassignAccount() override { asked += "reassign"; }
+    void CardTabSupListBoxUpdate() override { asked += "code tables"; }
+    QString cardType() const override { return type; }
+    void cardTabSetCardDefaults(bool on) override { note("defaults", on); }
+    void cardTabLoadCardDefault(const QString &cardType) override { asked += "defaults of " + cardType; }
+    bool CardTabChanged() const override { return defaultsChanged; }
+    void cardTabNeedUpdate() override { asked += "save defaults"; }
+    void cardTabFormReset() override { asked += "reset"; }
+    void AcctTabLoadCardDefault(bool on) override { note("account defaults", on); }
+    bool transExistIncomplete() const override { return incomplete; }
+    bool transExistBadOdometer() const override { return badOdometers; }
+    void transSetToEditable(bool on) override { note("editable", on); }
+    void transEditImcomplete(bool on) override { note("incomplete", on); }
+    void transEditBadOdom(bool on) override { note("bad odometers", on); }
+    void transEditTransactions(bool on) override { note("transactions", on); }
+    void transNetworkTrans() override { asked += "network"; }
+    void transDoneWithNetworkTrans() override { asked += "no network"; }
+    void TransTabRefresh() override { asked += "refresh"; }
+    void focusOdometer() override { asked += "odometer"; }
+
+    void note(const char *what, bool on) { asked += QString("%1 %2").arg(what, on ? "on" : "off"); }
+
+    QStringList &asked;
+    QWidget form;
+    DataSource rows;
+    Grid list{"dbgSites", rows, {}, &form};
+    Tab tab = Sites;
+    QString status;
+    QString type = "S";
+    bool saved = true;
+    bool defaultsChanged = false;
+    bool incomplete = true;
+    bool badOdometers = true;
+};
+
+struct FakeSiteCommands : SiteCommands {
+    explicit FakeSiteCommands(QStringList &asked) : asked(asked) {}
+    bool isServerLoaded() const override { return loaded; }
+    bool isServerBusy() const override { return busy; }
+    void leaveServer() override { asked += "leave server"; }
+    void RequestToGetTransFromTab(const QString &) override {}
+
+    QStringList &asked;
+    bool loaded = true;
+    bool busy = false;
+};
+
+/// A conversion that the operator wants to go on.
+struct FakeConverter : Transmute {
+    bool Cancel() override { return true; }
+    int ImportIncomplete() override { return 0; }
+    int ImportTransactions(int) override { return 0; }
+    int ImportGauge(int) override { return 0; }
+    void DisplaySummary() override {}
+    int ImportCardsAndAccounts() override { return 0; }
+    int ImportR410CardsAndAccounts() override { return 0; }
+    int BuildCardUpdateFiles(const QString &) override { return 0; }
+    int MigrateFromDOS() override { return 0; }
+    int ExportTransactions() override { return 0; }
+    int CalculateMPG() override { return 0; }
+};
+
+struct FakeReports : Reports {
+    bool isLinked() const override { return false; }
+    bool isBusy() const override { return busy; }
+    void closeReporter() override {}
+    void SaveCannedRptParams() override {}
+    void PrintErrorLog(const QString &, const QString &) override {}
+
+    bool busy = false;
+};

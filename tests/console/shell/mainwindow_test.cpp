@@ -1,0 +1,222 @@
+#include "console/shell/common.h"
+#include "console/shell/globals.h"
+#include "console/shell/menus.h"
+#include "console/shell/systemsettings.h"
+#include "fakes.h"
+#include "platform/forms/messages.h"
+
+#include <gtest/gtest.h>
+
+#include <QMenu>
+#include <QTest>
+#include <QToolBar>
+
+namespace {
+class MainWindow : public testing::Test {
+protected:
+    MainWindow() {
+        gCurrentView = false;
+        modules.recordEditor = [this](frmMain &) {
+            auto made = std::make_unique<FakeEditor>(asked);
+            editor = made.get();
+            return made;
+        };
+        modules.siteCommands = [this](frmMain &) {
+            auto made = std::make_unique<FakeSiteCommands>(asked);
+            sites = made.get();
+            return made;
+        };
+        modules.reports = [this](frmMain &) {
+            auto made = std::make_unique<FakeReports>();
+            reports = made.get();
+            return made;
+        };
+        main = std::make_unique<frmMain>(modules, RegistryInfo());
+        main->show();
+    }
+
+    void click(const char *command) { main->commands().action(command)->trigger(); }
+    bool enabled(const char *command) { return main->commands().isEnabled(command); }
+    bool checked(const char *command) { return main->commands().action(command)->isChecked(); }
+
+    QStringList asked;
+    FakeEditor *editor = nullptr;
+    FakeSiteCommands *sites = nullptr;
+    FakeReports *reports = nullptr;
+    Modules modules;
+    std::unique_ptr<frmMain> main;
+};
+}  // namespace
+
+TEST_F(MainWindow, OffersWhatIsBuilt) {
+    EXPECT_TRUE(enabled("mnuEditFind"));
+    EXPECT_FALSE(enabled("mnuUtilPoll"));
+    main->commands().setEnabled("mnuUtilPoll", true);
+    EXPECT_FALSE(enabled("mnuUtilPoll")) << "nobody has told what it does";
+    main->commands().provide("mnuUtilPoll", [this] { asked += "poll"; });
+    EXPECT_TRUE(enabled("mnuUtilPoll"));
+    click("Poll");
+    EXPECT_EQ(asked, QStringList("poll"));
+}
+
+TEST_F(MainWindow, ShowsTheHelpLineOfTheHighlightedItem) {
+    const std::pair<const char *, QString> cases[] = {
+        {"mnuFileExit", "Exit Halcyon"},
+        {"mnuViewCards", "View All Cards"},
+        {"mnuViewTrans", "Edit Transactions"},  // the first text that its caption holds
+        {"mnuViewStBar", ""},
+        {"mnuHelpAbout", ""},
+        {"mnuViewTables", ""},  // a submenu
+    };
+    for (const auto &[item, help] : cases) {
+        QAction *action = main->commands().action(item);
+        editor->status = "?";
+        emit qobject_cast<QMenu *>(action->parent())->hovered(action);
+        EXPECT_EQ(editor->status, help) << item;
+    }
+}
+
+TEST_F(MainWindow, OpensTheRecordEditorOnATab) {
+    main->commands().setEnabled({"mnuRecords", "mnuEdit", "DefCard", "twFind"}, false);
+    editor->type = "A";
+    click("Card");
+    EXPECT_TRUE(editor->form.isVisible());
+    EXPECT_EQ(editor->tab, RecordEditor::Cards);
+    EXPECT_TRUE(gCurrentView);
+    EXPECT_TRUE(enabled("mnuRecords") && enabled("mnuEdit") && enabled("twFind"));
+    EXPECT_FALSE(enabled("DefCard")) << "there are no defaults for all card types together";
+
+    main->commands().setEnabled("mnuRecords", false);
+    editor->form.showMinimized();
+    click("mnuViewAccount");
+    EXPECT_FALSE(editor->form.isMinimized());
+    EXPECT_FALSE(enabled("mnuRecords")) << "only the first opening switches it on";
+}
+
+TEST_F(MainWindow, KeepsOneTransactionViewAtATime) {
+    SystemSettingsFlags.AnyBank = false;
+    editor->tab = RecordEditor::Transactions;
+    click("mnuEditOdom");
+    EXPECT_EQ(asked, QStringList("bad odometers on"));
+    EXPECT_EQ(editor->status, "Currently Editing Bad Odometers.");
+    EXPECT_TRUE(checked("mnuEditOdom") && checked("BadOdom"));
+    EXPECT_TRUE(enabled("mnuEditOdom") && enabled("BadOdom"));
+    for (const char *other : {"mnuEditImCompleted", "IncompTrans", "mnuEditTrans", "EditTrans"})
+        EXPECT_FALSE(enabled(other)) << other;
+
+    editor->incomplete = false;
+    click("BadOdom");
+    EXPECT_EQ(editor->status, "Transaction Information Window (Read Only!)");
+    EXPECT_FALSE(checked("mnuEditOdom") || checked("BadOdom"));
+    EXPECT_TRUE(enabled("mnuEditTrans") && enabled("EditTrans"));
+    EXPECT_FALSE(enabled("mnuEditImCompleted") || enabled("IncompTrans")) << "there are none";
+}
+
+TEST_F(MainWindow, LeadsFromTheKeyboardToTheOdometer) {
+    click("Transactions");
+    click("mnuEditOdom");
+    asked.clear();
+    QTest::keyClick(main.get(), Qt::Key_Tab);
+    EXPECT_EQ(asked, QStringList("odometer"));
+}
+
+TEST_F(MainWindow, SavesChangedCardDefaultsWhenTheirEditingEnds) {
+    editor->tab = RecordEditor::Cards;
+    editor->type = "V";
+    click("DefCard");
+    EXPECT_TRUE(checked("mnuEditNCD") && checked("DefCard"));
+    EXPECT_EQ(asked, QStringList({"defaults on", "defaults of V"}));
+
+    asked.clear();
+    editor->defaultsChanged = true;
+    QString told;
+    const MessageAnswers answers([&](const ShownMessage &message) {
+        told = message.text;
+        return QMessageBox::Ok;
+    });
+    main->MenuEditDCEnable();
+    EXPECT_EQ(told, "The card defaults has been changed");
+    EXPECT_EQ(asked, QStringList({"save defaults", "reset", "defaults off"}));
+}
+
+TEST_F(MainWindow, LocksWhatWouldLeaveTheCardDefaults) {
+    main->DisableMenuItems(true);
+    EXPECT_FALSE(enabled("mnuView") || enabled("mnuRecords") || enabled("mnuEdit") || enabled("twFind") ||
+                 enabled("Site"));
+    EXPECT_TRUE(enabled("mnuFileExit") && enabled("mnuHelp") && enabled("DefCard"));
+    main->DisableMenuItems(false);
+    EXPECT_TRUE(enabled("mnuView") && enabled("Site"));
+}
+
+TEST_F(MainWindow, ListsOpenWindows) {
+    EXPECT_FALSE(enabled("mnuWindows"));
+    QWidget first, second;
+    for (QWidget *window : {&first, &second}) {
+        window->setObjectName("frmErrLog");
+        window->setWindowTitle("Halcyon Error Logs");
+        window->show();
+        main->UpdateWindowList(true, window);
+    }
+    const QList<QAction *> items = main->commands().menu("mnuWindows")->actions();
+    EXPECT_EQ(second.windowTitle(), "Halcyon Error Logs(1)");
+    EXPECT_EQ(items[0]->text(), "&1  Halcyon Error Logs(1)");
+    EXPECT_EQ(items[1]->text(), "&2  Halcyon Error Logs");
+    EXPECT_TRUE(items[0]->isChecked());
+
+    first.showMinimized();
+    items[1]->trigger();
+    EXPECT_FALSE(first.isMinimized());
+    EXPECT_TRUE(items[1]->isChecked() && !items[0]->isChecked());
+
+    main->UpdateWindowList(false, &first);
+    EXPECT_FALSE(items[1]->isVisible());
+    main->UpdateWindowList(false, &second);
+    EXPECT_FALSE(enabled("mnuWindows"));
+}
+
+TEST_F(MainWindow, TakesTheOtherWindowsAlongWhenMinimised) {
+    QWidget log;
+    log.show();
+    main->showMinimized();
+    EXPECT_FALSE(log.isVisible());
+    main->showNormal();
+    EXPECT_TRUE(log.isVisible());
+    EXPECT_FALSE(editor->form.isVisible()) << "it was not in use";
+}
+
+TEST_F(MainWindow, AsksBeforeItCloses) {
+    struct Case {
+        bool saved, reportsBusy, serverBusy, converting;
+        QList<int> questions;  // answered with Yes but for the last one
+    };
+    const Case cases[] = {
+        {false, false, false, false, {}},          // a changed record could not be saved
+        {true, true, false, false, {9051}},        // the reporter prints
+        {true, true, false, false, {9051, 9015}},  // really?
+        {true, false, true, false, {9012, 9015}},  // a site is being polled
+        {true, false, false, true, {}},            // a conversion should go on
+    };
+    for (const Case &c : cases) {
+        editor->saved = c.saved;
+        reports->busy = c.reportsBusy;
+        sites->busy = c.serverBusy;
+        if (c.converting) gConverter = std::make_unique<FakeConverter>();
+        QStringList questions;
+        const MessageAnswers answers([&](const ShownMessage &message) {
+            questions += message.text;
+            return questions.size() == c.questions.size() ? QMessageBox::No : QMessageBox::Yes;
+        });
+        EXPECT_FALSE(main->close());
+        QStringList expected;
+        for (int question : c.questions) expected += text(question);
+        EXPECT_EQ(questions, expected);
+        EXPECT_TRUE(main->isVisible());
+        EXPECT_EQ(asked, QStringList()) << "the server was left though the console stays";
+        gConverter.reset();
+    }
+}
+
+TEST_F(MainWindow, LeavesTheServerWhenItCloses) {
+    EXPECT_TRUE(main->close());
+    EXPECT_EQ(asked, QStringList("leave server"));
+}
