@@ -10,6 +10,7 @@
 #include "platform/forms/form.h"
 #include "platform/maintenance.h"
 #include "schema/dbupdater.h"
+#include "splash.h"
 #include "systemsettings.h"
 
 #include <QApplication>
@@ -114,11 +115,15 @@ static void tellFailure(const Error &error) {
 
 bool StartUpApplication(const Modules &modules) {
     setErrorHandlers([](const Error &error, const QString &) { ShowErrorAndLog(error); }, logError);
+    frmSplash splash("HFW");
     try {
         gWorkspace = std::make_unique<Workspace>("MainWS");
         RegistryInfo registry = RegistryInfo::load();
         if (!findDatabase(registry, modules) || !updateDatabase() || !loadSettings()) return false;
-        (new frmMain(modules, registry))->show();
+        new frmMain(modules, registry);
+        splash.staySeen();
+        splash.close();
+        gMainForm->show();
         gRestarting = false;
         return true;
     } catch (const Error &error) {
