@@ -1,0 +1,167 @@
+#include "console/shell/dbutility.h"
+#include "console/shell/systemsettings.h"
+#include "fakes.h"
+#include "workplace.h"
+
+#include <QFileInfo>
+
+namespace {
+class Maintenance : public Workplace {
+protected:
+    Maintenance() {
+        database().execute("INSERT INTO Site (SiteID, Name) VALUES ('001', 'North Yard')");
+        registry.AssignBackupPath = backup;
+        registry.AssignLastTimeBackup = yesterday;
+    }
+
+    /// The name of the site in a database, or nothing where there is none.
+    static QString siteIn(const QString &path) {
+        return fileExists(path)
+                   ? Workspace().open(path).value("SELECT Name FROM Site WHERE SiteID = '001'").toString()
+                   : QString();
+    }
+    void addSchedulerDatabase() { compactDatabase(programFolder() + "ppstmplt.dat", gDBFolder + "KELT.MDB"); }
+
+    const QDate yesterday = QDate::currentDate().addDays(-1);
+    const QString backup = folder.path() + "/backup/new/";
+    RegistryInfo registry;
+};
+}  // namespace
+
+TEST_F(Maintenance, BacksUpAllDatabases) {
+    addSchedulerDatabase();
+    copyDatabase(gDBPath, gDBFolder + "Arch Of HFW.mdb");
+    answers = {QMessageBox::Yes};
+    HFWBackupDB(registry);
+    EXPECT_EQ(told, QStringList(text(9045))) << "the folder had to be made";
+    EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
+    EXPECT_EQ(siteIn(backup + "Arch Of HFW.mdb"), "North Yard");
+    EXPECT_TRUE(fileExists(backup + "KELT.mdb"));
+    EXPECT_EQ(registry.AssignLastTimeBackup, QDate::currentDate());
+}
+
+TEST_F(Maintenance, BacksUpNothingWithoutTheOperatorsWill) {
+    const struct {
+        QString folder;
+        QStringList told;
+    } cases[] = {
+        {"", {text(9049) + "\n\n" + text(9047)}},
+        {"\\", {text(9049) + "\n\n" + text(9047)}},
+        {backup, {text(9045), text(9047)}},
+    };
+    for (const auto &[folder, expected] : cases) {
+        registry.AssignBackupPath = folder;
+        answers = {QMessageBox::No};
+        told.clear();
+        HFWBackupDB(registry);
+        EXPECT_EQ(told, expected);
+    }
+    EXPECT_FALSE(QFileInfo::exists(backup));
+
+    QDir().mkpath(backup);
+    registry.AssignBackupPath = backup;
+    compactDatabase(programFolder() + "hfwtmplt.dat", backup + "HFW.mdb");
+    registry.AssignReqPrompt = true;
+    answers = {QMessageBox::Cancel};
+    told.clear();
+    HFWBackupDB(registry);
+    EXPECT_EQ(told, QStringList(text(9030)));
+    EXPECT_EQ(siteIn(backup + "HFW.mdb"), "");
+    EXPECT_EQ(registry.AssignLastTimeBackup, yesterday);
+}
+
+TEST_F(Maintenance, AFailedBackupKeepsTheLastGoodOne) {
+    QDir().mkpath(backup);
+    HFWBackupDB(registry);
+    EXPECT_TRUE(told.value(0).contains(text(9067))) << "there is no scheduler database";
+    EXPECT_EQ(logged, QStringList("HFWBackupDB"));
+    EXPECT_FALSE(fileExists(backup + "KELT.mdb"));
+
+    gWorkspace.reset();
+    QFile database(gDBPath);
+    ASSERT_TRUE(database.open(QFile::WriteOnly));
+    database.write(QByteArray(5000, 'x'));
+    database.close();
+    logged.clear();
+    HFWBackupDB(registry);
+    EXPECT_EQ(logged.size(), 2);
+    EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
+}
+
+TEST_F(Maintenance, BacksUpAtTheEndOfTheConsoleWhenItIsDue) {
+    QDir().mkpath(backup);
+    registry.AssignBkpFrequency = 1;
+    frmMain(Modules(), registry).close();
+    EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
+    EXPECT_EQ(RegistryInfo::load().AssignLastTimeBackup, QDate::currentDate());
+}
+
+TEST_F(Maintenance, CompactsAndRepairsUnlessAnotherProgramHasTheDatabaseOpen) {
+    QStringList asked;
+    Modules modules;
+    modules.recordEditor = [&](frmMain &) {
+        auto editor = std::make_unique<FakeEditor>(asked);
+        editor->rows.open(database().edit("Site"));
+        return editor;
+    };
+    frmMain main(modules, registry);
+    auto *window = new Form("frmSiteGaugeData", "Tank Gauge Data");  // goes some time after it has closed
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    (new DataSource(window))->open(database().edit("Site"));
+    window->show();
+    database().execute("UPDATE Site SET Memo = ?", QString(1000000, 'x'));
+    database().execute("UPDATE Site SET Memo = NULL");
+    const auto unused = [] { return Workspace().open(gDBPath).value("PRAGMA freelist_count").toInt(); };
+    EXPECT_GT(unused(), 100);
+
+    {
+        Workspace other;
+        const Database open = other.open(gDBPath);
+        HFWCompactDB(main);
+        HFWRepairDB(main);
+        EXPECT_EQ(logged, QStringList({"DBUtility/HFWCompactDB", "DBUtility/HFWRepairDB"}));
+        EXPECT_TRUE(told.value(0).contains("is open in another program")) << told.value(0).toStdString();
+    }
+    logged.clear();
+    HFWRepairDB(main);
+    HFWCompactDB(main);
+    EXPECT_EQ(logged, QStringList());
+    EXPECT_EQ(unused(), 0);
+    EXPECT_EQ(siteIn(gDBPath), "North Yard");
+}
+
+TEST_F(Maintenance, MarksAnAccountAsDeleted) {
+    Database db = database();
+    const QString account = "7'7";
+    const struct {
+        int type;
+        bool onControllers;
+        QString account, card;  // Deleted, DelType, NumberOfCards; Deleted, StatCode, Update
+    } cases[] = {
+        {3, true, "1 3 0", "1 01 1"},
+        {1, true, "1 1 5", "1 01 1"},
+        {2, true, "1 2 5", "0 99 1"},
+        {3, false, "1 3 0", "0 01 0"},
+    };
+    for (const auto &[type, onControllers, accountAfter, cardAfter] : cases) {
+        db.execute("DELETE FROM Account");
+        db.execute("DELETE FROM AccountCard");
+        db.execute("INSERT INTO Account (AcctNum, NumberOfCards) VALUES (?, 5)", account);
+        db.execute("INSERT INTO AccountCard (AcctNum, StatCode) VALUES (?, '01')", account);
+        SystemSettingsFlags.UseAcctsOnSys = onControllers;
+        DeleteAnAccount(db, account, type, "99");
+        EXPECT_EQ(
+            db.value("SELECT Deleted || ' ' || DelType || ' ' || NumberOfCards FROM Account").toString(),
+            accountAfter);
+        EXPECT_EQ(
+            db.value("SELECT Deleted || ' ' || StatCode || ' ' || \"Update\" FROM AccountCard").toString(),
+            cardAfter);
+    }
+    EXPECT_EQ(logged, QStringList());
+
+    db.execute("DELETE FROM AccountCard");
+    SystemSettingsFlags.UseAcctsOnSys = true;
+    DeleteAnAccount(db, account, 1, "");
+    EXPECT_EQ(logged, QStringList("DeleteAnAccount"));
+    EXPECT_EQ(db.value("SELECT DelType FROM Account").toInt(), 1);
+}
