@@ -1,7 +1,6 @@
 #include "importjob.h"
 #include "messages.h"
 #include "numbers.h"
-
 #include "platform/files.h"
 #include "staging.h"
 #include "textfile.h"

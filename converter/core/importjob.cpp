@@ -28,6 +28,7 @@ ImportResult nothingToImport(const ImportJob &job, ImportSummary::Type type) {
 }
 
 void WriteSummaryRecord(const ImportJob &job, Database &db, const ImportSummary &summary) {
+    if (summary.records() > 0) job.log(summary.text());
     try {
         summary.write(db);
     } catch (const Error &error) {

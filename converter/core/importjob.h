@@ -40,7 +40,7 @@ ImportResult ImportGauge(const ImportJob &job, Progress &progress);
 
 /// Where there is no file to read: a log line and an empty summary.
 ImportResult nothingToImport(const ImportJob &job, ImportSummary::Type type);
-/// Leaves the summary in TransProcessed. One that can't be written costs a log line, not the run.
+/// Leaves the summary in the text log and in TransProcessed. One that can't be written doesn't end the run.
 void WriteSummaryRecord(const ImportJob &job, Database &db, const ImportSummary &summary);
 ImportResult failed(const Error &error);
 QString numberAndText(const Error &error);

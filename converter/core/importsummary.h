@@ -23,5 +23,6 @@ struct ImportSummary {
 
     void count(Kind kind, qint64 records = 1);
     qint64 records() const { return counts[Other]; }
+    QString text() const;  // "NumRecords 59, Successful 55, Discarded 4"
     void write(Database &db) const;
 };

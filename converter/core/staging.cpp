@@ -14,6 +14,7 @@ Staging::Staging(const Database &db) : m_db(db) {
     // Like the table of incomplete transactions, so that a value that doesn't fit is refused at its line.
     const QString table = db.value("SELECT sql FROM sqlite_schema WHERE name = 'TransIncomplete'").toString();
     m_db.execute("PRAGMA temp.journal_mode = MEMORY");
+    m_db.execute("PRAGMA temp.secure_delete = OFF");  // which would take the table into memory at the end
     m_db.execute("CREATE TEMP TABLE Polled " + table.mid(table.indexOf('(')));
     m_db.execute("CREATE UNIQUE INDEX temp.PolledRecord ON Polled (TextRec) WHERE TextRec IS NOT NULL");
 

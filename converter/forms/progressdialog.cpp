@@ -1,6 +1,8 @@
 #include "progressdialog.h"
 
+#include "animation.h"
 #include "converter/core/messages.h"
+#include "platform/files.h"
 
 #include <QLabel>
 #include <QProgressBar>
@@ -13,6 +15,7 @@ ProgressDialog::ProgressDialog(const QString &caption, const Progress &progress)
     m_bar->setRange(0, 1000);
     m_bar->setMinimumWidth(fontMetrics().horizontalAdvance('0') * 50);
     setContent(column({
+        new Animation(actualPath(moduleFolder(reinterpret_cast<const void *>(&message)) + "Filemove.avi")),
         plainText("lblFromTo", "").to(m_fromTo),
         row({m_bar,
              cancelButton("CancelButton", message(Message::Cancel), [this] { close(); }).to(m_cancel)}),

@@ -2,6 +2,7 @@
 
 #include "converter/core/messages.h"
 
+#include <QApplication>
 #include <QDesktopServices>
 #include <QLabel>
 #include <QLocale>
@@ -43,7 +44,9 @@ QFrame *line() {
 }  // namespace
 
 SummaryDialog::SummaryDialog(const Database &db, const QString &logFileName)
-    : Form("frmSummary", message(Title)), m_db(db), m_summaries(db.edit("TransProcessed")) {
+    : Form("frmSummary", message(Title), QApplication::activeWindow()),
+      m_db(db),
+      m_summaries(db.edit("TransProcessed")) {
     LayoutItems values = {plainText("lblImportType", "").labelled(message(Type)).to(m_type),
                           plainText("lblDate", "").labelled(message(Date)).to(m_date)};
     for (const auto &[field, text] : counts) {

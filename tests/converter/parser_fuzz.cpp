@@ -16,7 +16,8 @@ void read(const CaptureLayout &layout, const QStringList &fields) {
     if (!record) return;
     const double qty = record->qty.toDouble(), ppg = record->ppg.toDouble(),
                  total = record->transTotal.toDouble();
-    const bool good = qty >= 0 && ppg >= 0 && std::abs(qty * ppg - total) <= 0.1 + total * 1e-9 &&
+    const double tolerance = total < 1e7 ? 0.0051 : 1.01;  // the text of a larger one has no room for cents
+    const bool good = qty >= 0 && ppg >= 0 && std::abs(qty * ppg - total) <= tolerance &&
                       record->moment.date.isValid() == layout.has('b') && (qty > 0 || !layout.has('h'));
     if (!good) std::abort();
 }

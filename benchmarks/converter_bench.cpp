@@ -1,0 +1,153 @@
+#include "benchmark.h"
+#include "converter/transmute.h"
+#include "platform/component.h"
+#include "tests/converter/fleetdatabase.h"
+
+#include <sqlite3.h>
+#include <unistd.h>
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QProcess>
+#include <QTimer>
+#include <QWidget>
+
+namespace {
+constexpr int polled = 200'000;
+
+/// A main database that holds a million transactions, and a capture file.
+class BusyDatabase : public FleetDatabase {
+public:
+    explicit BusyDatabase(int records = polled) {
+        open().execute(
+            "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n LIMIT 1000000)"
+            " INSERT INTO Transactions (SiteID, TransNum, Date, Time, TermCode, SeqNum, Card1, Card2, Pump, "
+            "ProdId,"
+            " Qty, PPG, TransTotal, AcctNum, DrvrName, VehcName, Odometer, ImportSource, ImportDate)"
+            " SELECT printf('%03d', 3 + i % 2), printf('%04d', i % 10000),"
+            " datetime('2020-01-01', printf('+%d minutes', i * 3)), time(i * 180, 'unixepoch'), 'I', '000',"
+            " 1001 + i % 6, 2001 + i % 5, '101', '01', 20.5, 3.859, 79.11, '100200', 'A RIVERA', 'TRUCK 1',"
+            " 100000 + i % 900000, 'R', '2026-01-01' FROM n");
+        write("r410.trn", longPoll(records));
+        sync();  // so that no figure contains the making of the database
+    }
+
+    std::unique_ptr<Transmute> converter() const {
+        auto converter = createComponent<Transmute>();
+        converter->HFWDBPath = converter->TxtFilePath = folder();
+        converter->HFWDBName = "HFW.mdb";
+        converter->TxtFileName = "r410.trn";
+        return converter;
+    }
+
+    void import() const {
+        const auto converter = this->converter();
+        if (converter->ImportTransactions()) throw Error(converter->ErrorNumber, converter->ErrorText);
+    }
+};
+
+double importTime() {
+    const BusyDatabase db;
+    return seconds([&] { db.import(); });
+}
+
+/// Inserts the rows of an import with nothing around it but a prepared statement and a transaction.
+double insertionTime() {
+    const BusyDatabase source, target;
+    source.import();
+    sqlite3 *from, *to;
+    sqlite3_open(source.job().database().toUtf8(), &from);
+    sqlite3_open(target.job().database().toUtf8(), &to);
+    sqlite3_exec(to, "PRAGMA synchronous = FULL", nullptr, nullptr, nullptr);
+    sqlite3_stmt *read, *write;
+    sqlite3_prepare_v2(from, "SELECT * FROM Transactions WHERE R410Trans", -1, &read, nullptr);
+    const int fields = sqlite3_column_count(read);
+    const QByteArray insert =
+        "INSERT INTO Transactions VALUES (?" + QByteArray(", ?").repeated(fields - 1) + ')';
+    sqlite3_prepare_v2(to, insert, -1, &write, nullptr);
+
+    double time = seconds([&] { sqlite3_exec(to, "BEGIN IMMEDIATE", nullptr, nullptr, nullptr); });
+    std::vector<sqlite3_value *> values;
+    for (bool more = true; more;) {
+        for (int row = 0; row < 1000 && (more = sqlite3_step(read) == SQLITE_ROW); ++row)
+            for (int i = 0; i < fields; ++i)
+                values.push_back(sqlite3_value_dup(sqlite3_column_value(read, i)));
+        time += seconds([&] {
+            for (size_t row = 0; row < values.size(); row += fields) {
+                for (int i = 0; i < fields; ++i) sqlite3_bind_value(write, i + 1, values[row + i]);
+                if (sqlite3_step(write) != SQLITE_DONE) qFatal("%s", sqlite3_errmsg(to));
+                sqlite3_reset(write);
+            }
+        });
+        for (sqlite3_value *value : values) sqlite3_value_free(value);
+        values.clear();
+    }
+    time += seconds([&] { sqlite3_exec(to, "COMMIT", nullptr, nullptr, nullptr); });
+    sqlite3_finalize(read);
+    sqlite3_finalize(write);
+    sqlite3_close(from);
+    sqlite3_close(to);
+    return time;
+}
+
+/// The longest time in which the windows of the caller didn't answer, in seconds.
+double longestPause() {
+    const BusyDatabase db;
+    QElapsedTimer sinceLast;
+    qint64 longest = 0;
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] { longest = std::max(longest, sinceLast.restart()); });
+    timer.start(0);
+    sinceLast.start();
+    db.import();
+    return double(longest) / 1000;
+}
+
+/// The longest time from a cancel, at several points of an import, to its end.
+double cancelTime() {
+    const BusyDatabase db;
+    double longest = 0;
+    for (int wait = 200;; wait += 600) {
+        const auto converter = db.converter();
+        QElapsedTimer cancelled;
+        QTimer::singleShot(wait, [&] {
+            cancelled.start();
+            for (QWidget *window : QApplication::topLevelWidgets())
+                if (window->isVisible()) window->close();
+        });
+        if (converter->ImportTransactions() == 0) return longest;
+        longest = std::max(longest, double(cancelled.elapsed()) / 1000);
+    }
+}
+
+/// The most memory that an import of so many records takes, in a program of its own.
+double peakMemory(int records) {
+    const BusyDatabase db(records);
+    QProcess program;
+    program.start(QCoreApplication::applicationFilePath(), {"--import", db.folder()});
+    program.waitForFinished(-1);
+    return program.readAllStandardOutput().trimmed().toDouble();
+}
+}  // namespace
+
+int main(int argc, char *argv[]) {
+    QApplication application(argc, argv);
+    if (argc == 3 && qstrcmp(argv[1], "--import") == 0) {
+        ImportJob job;
+        job.HFWDBPath = job.TxtFilePath = argv[2];
+        job.HFWDBName = "HFW.mdb";
+        job.TxtFileName = "r410.trn";
+        Progress progress;
+        if (ImportTransactions(job, progress).errNumber) return 1;
+        QFile status("/proc/self/status");
+        if (!status.open(QIODevice::ReadOnly)) return 1;
+        std::puts(QString(status.readAll()).section("VmHWM:", 1).section("kB", 0, 0).toLocal8Bit());
+        return 0;
+    }
+    return runBenchmarks({{"import_capture", 3, insertionTime, importTime},
+                          {"import_capture_memory", 1.2, [] { return peakMemory(polled / 10); },
+                           [] { return peakMemory(polled); }},
+                          {"import_capture_windows", 1, [] { return 0.1; }, longestPause},
+                          {"import_capture_cancel", 1, [] { return 1.0; }, cancelTime}},
+                         argc, argv);
+}

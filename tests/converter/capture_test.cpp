@@ -1,0 +1,175 @@
+#include "fleetdatabase.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+const QString bySite =
+    "SELECT SiteID, count(*), round(sum(Qty), 3), round(sum(TransTotal), 2) FROM %1 GROUP BY 1 ORDER BY 1";
+const QString lastSummary =
+    "SELECT ImportType, NumRecords, Successful, Unsuccessful, Duplicates, Discarded FROM TransProcessed"
+    " ORDER BY rowid DESC LIMIT 1";
+
+ImportResult import(const FleetDatabase &db, const QByteArray &content) {
+    Progress progress;
+    return ImportTransactions(db.job(db.write("r7300.trn", content)), progress);
+}
+
+const QString fuellings =
+    "SELECT SiteID, TransNum, Date, Qty, PPG, TransTotal FROM Transactions"
+    " UNION ALL SELECT SiteID, TransNum, Date, Qty, PPG, TransTotal FROM TransIncomplete";
+}  // namespace
+
+/// The totals were added up by hand, so to speak: outside of this program and in decimals.
+TEST(CaptureImport, BringsInADayOfEverySite) {
+    const FleetDatabase db;
+    EXPECT_EQ(import(db, sample("r7300.trn")).errText, "");
+    EXPECT_EQ(db.row(lastSummary), "1|82|73|3|0|6");
+    EXPECT_EQ(import(db, sample("r410.trn")).errText, "");
+    EXPECT_EQ(db.row(lastSummary), "2|59|55|2|0|2");
+    EXPECT_EQ(db.row(bySite.arg("Transactions")),
+              "003|26|620.441|2302.05\n"
+              "004|29|867.937|3242.55\n"
+              "007|23|661.526|2464.55\n"
+              "012|31|744.017|2758.07\n"
+              "021|19|316.218|1128.85");
+    EXPECT_EQ(db.row(bySite.arg("TransIncomplete")),
+              "003|1|20.76|80.11\n"
+              "004|1|17.288|66.71\n"
+              "007|1|20.085|77.51\n"
+              "012|1|7.739|25.53\n"
+              "021|1|18.864|62.23");
+    EXPECT_EQ(db.row("SELECT min(Odometer), max(LastDate) FROM Card WHERE CardNumber = '2001'"),
+              "187573|2026-03-12");
+
+    // Once more, as after a crash behind the last step: nothing stands twice.
+    EXPECT_EQ(import(db, sample("r7300.trn")).errNumber, 0);
+    EXPECT_EQ(db.row(lastSummary), "1|82|0|0|76|6");
+    EXPECT_EQ(db.row("SELECT (SELECT count(*) FROM Transactions), (SELECT count(*) FROM TransIncomplete)"),
+              "128|5");
+}
+
+struct RecordCase {
+    const char *what;
+    QByteArray content;
+    const char *fields;    // of the one row that the record becomes
+    const char *expected;  // "" where it becomes none
+};
+
+TEST(CaptureImport, DecidesWhatBecomesOfARecord) {
+    const QByteArray full = "7\r\n/bcdefhik\r\n", tail = "/x\r\n***END***\r\n";
+    const RecordCase cases[] = {
+        {"complete", full + "1/I/03122026/0815/1234/1001/2001/01/12500/3859/5000" + tail,
+         "SiteID, Date, Qty, PPG, TransTotal, AcctNum, Odometer, BadOd, ImportSource",
+         "007|2026-03-12 08:15:00|12.5|3.859|48.24|100200|5000|0|S"},
+        {"midnight", full + "1/I/03122026/0000/1234/1001/2001/01/12500/3859/5000" + tail, "Date, Time",
+         "2026-03-12|00:00:00"},
+        {"a half cent", full + "1/I/03122026/0815/1234/1001/2001/01/1000/1005/5000" + tail, "TransTotal",
+         "1.01"},
+        {"lower-case type", full + "1/i/" + tail, "*", ""},
+        {"no quantity", full + "1/I/03122026/0815/1234/1001/2001/01/000000/3859/5000" + tail, "*", ""},
+        {"unknown card 1", full + "1/I/03122026/0815/1234/77/2001/01/12500/3859/5000" + tail, "Reason",
+         "Unknown Card 1: 77"},
+        {"unknown card 2", full + "1/I/03122026/0815/1234/1001/88/01/12500/3859/5000" + tail, "Reason",
+         "Unknown Card 2: 88"},
+        {"no quantity field", "7\r\n/bcdf\r\n1/I/03122026/0815/1234/1001/01" + tail, "Reason, Qty, TextRec",
+         "Missing 'Quantity' Field|0|0071/I/03122026/0815/1234/1001/01/x"},
+        {"no date field", "7\r\n/cdfh\r\n1/I/1234/1001/01/12500" + tail, "Reason, Date",
+         "Missing 'Date/Time' Field|"},
+        {"doubtful odometer", full + "1/I/03122026/0815/1234/1001/2001/01/12500/3859/?0042" + tail,
+         "Odometer, BadOd, ODReason", "42|-1|1"},
+        {"network card", "7\r\n/abcdfhk\r\n1/I/ACME/N:VISA/TRUCK/03122026/0815/1234/4999/01/12500/123" + tail,
+         "NetworkTrans, AcctNum, Odometer, DrvrName", "-1|||N:VISA"},
+        {"user id", "21\r\n/bcdefh\r\n1/I/03122026/0815/1234/3001/12/01/12500" + tail,
+         "FltLkUserID, Card2, DrvrName", "12||M BERG"},
+    };
+    for (const RecordCase &c : cases) {
+        SCOPED_TRACE(c.what);
+        const FleetDatabase db;
+        const ImportResult result = import(db, c.content);
+        EXPECT_EQ(result.errText, "");
+        const QString select = QString("SELECT %1 FROM ").arg(c.fields);
+        EXPECT_EQ((db.rows(select + "Transactions") + db.rows(select + "TransIncomplete")).join('\n'),
+                  c.expected);
+    }
+}
+
+TEST(CaptureImport, GivesR410CardsTheirNetworkNumber) {
+    const auto line = [](const char *card) {
+        return QByteArray("260312081512340100") + card + "2001005000??????????010100012500385900000003\r\n";
+    };
+    for (const auto &[tenDigits, card, expected] :
+         {std::tuple(false, "0555", "4321000555"), {true, "0555", "43210555"}, {false, "1001", "1001"}}) {
+        const FleetDatabase db;
+        db.open().execute("UPDATE SystemSettings SET R410CrdUsedInQul2 = TRUE");
+        db.open().execute("UPDATE Site SET R410NetworkNumber = '4321', DadidevIs10Digits = ?", tenDigits);
+        db.open().execute("INSERT INTO Card (CardNumber) VALUES ('4321002001'), ('43212001')");
+        EXPECT_EQ(import(db, line(card)).errText, "");
+        EXPECT_EQ(db.row("SELECT Card1 FROM Transactions UNION SELECT Card1 FROM TransIncomplete"), expected);
+    }
+}
+
+TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
+    const QByteArray good = "7\r\n/bcdfh\r\n1/I/03122026/0815/1234/1001/01/12500/x\r\n";
+    const struct {
+        QByteArray content;
+        int number;
+        const char *text;
+    } cases[] = {
+        {good + "2/I/03122026/0816/1235/1001/01/125", 8501,
+         "Incorrect text file format, Unrecognized Line: 2/I/03122026/0816/1235/1001/01/125"},
+        {good + "***END***\r\n88\r\n/bcdfh\r\n", 8502, "Data from unknown Site in text file, SiteId: 088"},
+        {good + "***END***\r\n3\r\n/bcdfh\r\n", 8502, "Data from unknown Site in text file, SiteId: 003"},
+        {good + "***END***\r\n7", 8503, "Unexpected end of file!"},
+        {good + "***END***\r\nwhat is this?\r\n", 8501,
+         "Incorrect text file format, Unrecognized Line: what is this?"},
+        {good + "2/I/02302026/0816/1235/1001/01/12500/x", ErrorNumber::TypeMismatch,
+         "Not a date and time: 02302026 0816"},
+        {good + "2/I/03122026/0816/1235/1001/01/12#00/x", ErrorNumber::TypeMismatch, "Not a number: 12#00"},
+        {good + "2/I/03122026/0816/1235/1001/99/12500/x", ErrorNumber::TypeMismatch, "Unknown product: 99"},
+        {good + "2/I/03122026/0816/12345678901/1001/01/12500/x", ErrorNumber::TextTooLong,
+         "The text for TransNum is too long."},
+        {good + QByteArray(100'000, 'x'), ErrorNumber::Overflow, "Line 4 is too long"},
+    };
+    const FleetDatabase db;
+    for (const auto &c : cases) {
+        const ImportResult result = import(db, c.content);
+        EXPECT_EQ(result.errNumber, c.number);
+        EXPECT_EQ(result.errText, c.text);
+        EXPECT_TRUE(db.log().contains(
+            QString("Error during Transactions Import: %1, %2 when").arg(c.number).arg(c.text)));
+    }
+    EXPECT_EQ(db.rows(fuellings + " UNION ALL SELECT 1, 1, 1, 1, 1, 1 FROM TransProcessed"), QStringList());
+    EXPECT_EQ(db.rows("SELECT * FROM Card WHERE LastDate IS NOT NULL"), QStringList());
+}
+
+/// Whatever is left of a file gives the same amounts as the whole of it, or nothing.
+TEST(CaptureImport, ReadsNoWrongAmountFromAFileCutShort) {
+    for (const char *name : {"r7300.trn", "r410.trn"}) {
+        const QByteArray whole = sample(name);
+        FleetDatabase complete;
+        import(complete, whole);
+        const QStringList expected = complete.rows(fuellings);
+        const FleetDatabase db;
+        for (qsizetype size = whole.size() - 1; size > whole.size() - 75; size -= 3) {
+            db.open().execute("DELETE FROM Transactions");
+            db.open().execute("DELETE FROM TransIncomplete");
+            import(db, whole.left(size));
+            for (const QString &row : db.rows(fuellings))
+                EXPECT_TRUE(expected.contains(row)) << size << ": " << row.toStdString();
+        }
+    }
+}
+
+TEST(CaptureImport, PassesOverAMillionBlankLines) {
+    const FleetDatabase db;
+    EXPECT_EQ(import(db, QByteArray("\r\n").repeated(1'000'000) + sample("r410.trn")).errNumber, 0);
+    EXPECT_EQ(db.row(lastSummary), "2|59|55|2|0|2");
+}
+
+TEST(CaptureImport, RecordsThatThereWasNothingToImport) {
+    const FleetDatabase db;
+    Progress progress;
+    EXPECT_EQ(ImportTransactions(db.job("R410.TRN"), progress).errNumber, 0);
+    EXPECT_EQ(db.row(lastSummary), "2|0|0|0|0|0");
+    EXPECT_TRUE(db.log().contains("OK, but... nothing to import, file does not exist!"));
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "converter/core/importjob.h"
+
+#include <QTemporaryDir>
+
+/// A folder with a main database, whose sites, cards and accounts are those of the sample files.
+class FleetDatabase {
+public:
+    FleetDatabase();
+
+    QString folder() const { return m_folder.path(); }
+    Database open() const { return Workspace().open(job().database()); }
+    ImportJob job(const QString &file = {}) const;  // on a file of the folder
+    QString write(const QString &name, const QByteArray &content) const;
+    QString log() const;
+
+    /// The rows of a query, their fields separated by "|".
+    QStringList rows(const QString &sql) const;
+    QString row(const QString &sql) const { return rows(sql).join('\n'); }
+
+private:
+    QTemporaryDir m_folder;
+};
+
+QByteArray sample(const QString &name);
+
+/// A capture file of two R410 sites, 10,000 records a day.
+QByteArray longPoll(int records);

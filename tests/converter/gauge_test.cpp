@@ -1,0 +1,93 @@
+#include "fleetdatabase.h"
+#include "platform/schema.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+const QString lastSummary =
+    "SELECT ImportType, NumRecords, Duplicates, InventoryRecs, DeliveryRecs, DeliveryDups"
+    " FROM TransProcessed ORDER BY rowid DESC LIMIT 1";
+const QString stored =
+    "SELECT (SELECT count(*) FROM SiteTankInventory), (SELECT count(*) FROM SiteTankDeliveries)";
+
+const QByteArray reading = "i201260312081502 1000.50  998.25 2000.00   40.12    0.00  15.678    0.00\r\n";
+const QByteArray delivery =
+    "i202260312081501260312080026031208301000.125 1000.00    0.00        4200.250 4000.00    0.50\r\n";
+const QByteArray reconciled = "i20B26031208150126031208002603120830                 3200.12 3100.00\r\n";
+
+ImportResult import(const FleetDatabase &db, const QByteArray &content) {
+    Progress progress;
+    return ImportGauge(db.job(db.write("Gauge.dat", content)), progress);
+}
+
+QByteArray block(const QByteArray &entries) {
+    return "012\r\n" + entries + "***END***\r\n";
+}
+}  // namespace
+
+TEST(GaugeImport, StoresADayOfReadingsAndDeliveriesOnce) {
+    const FleetDatabase db;
+    EXPECT_EQ(import(db, sample("gauge.dat")).errText, "");
+    EXPECT_EQ(db.row(lastSummary), "3|63|0|60|3|0");
+    EXPECT_EQ(db.row("SELECT TankID, count(*) FROM SiteTankInventory WHERE SiteID = '012' GROUP BY 1"),
+              "1|12\n2|12\n3|12");
+    EXPECT_EQ(import(db, sample("gauge.dat")).errText, "");
+    EXPECT_EQ(db.row(lastSummary), "3|63|60|0|0|2");
+    EXPECT_EQ(db.row(stored), "60|3");
+}
+
+TEST(GaugeImport, ReadsTheFieldsOfEachEntry) {
+    const FleetDatabase db;
+    EXPECT_EQ(import(db, block(reading + delivery + "i203\r\n")).errText, "");
+    EXPECT_EQ(db.row("SELECT TankID, InventoryDate, InventoryTime, InventoryGross, ProductHeight, "
+                     "Temperature, UseInRec FROM SiteTankInventory"),
+              "2|2026-03-12 08:15:00|08:15:00|1000.5|40.12|15.7|-1");
+    EXPECT_EQ(db.row("SELECT TankID, DeliveryDate, StartTime, DeliveryTime, Delivered, DeliveredWater FROM "
+                     "SiteTankDeliveries"),
+              "1|2026-03-12 08:30:00|2026-03-12 08:00:00|08:30:00|3200.125|0.5");
+    EXPECT_TRUE(db.log().contains("Unknown Entry in Tank Gauge Data File.  Entry is skipped"));
+}
+
+TEST(GaugeImport, UpdatesAReconciledDeliveryThatComesAgain) {
+    const FleetDatabase db;
+    import(db, block(reconciled));
+    EXPECT_EQ(import(db, block(QByteArray(reconciled).replace("3200.12", "3300.00"))).errText, "");
+    EXPECT_EQ(db.row("SELECT DeliveryDate, Delivered, ChangedOrRecGauge FROM SiteTankDeliveries"),
+              "2026-03-12 08:00:00|3300|-1");
+    EXPECT_EQ(db.row(lastSummary), "3|1|0|0|0|0");
+}
+
+TEST(GaugeImport, PassesOverDeliveriesThatAreArchived) {
+    for (const auto &[archived, expected] :
+         {std::pair(QDate(2026, 3, 13), "0|0"), {QDate(2026, 3, 12), "0|1"}}) {
+        const FleetDatabase db;
+        Schema(db.open()).setProperty("LastArchiveDate", archived);
+        import(db, block(delivery));
+        EXPECT_EQ(db.row(stored), expected);
+    }
+}
+
+TEST(GaugeImport, LeavesNothingOfAFileThatItCantRead) {
+    const struct {
+        QByteArray content;
+        int number;
+        const char *logged;
+    } cases[] = {
+        {block(reading) + "abc\r\n", 8501, "Error in Site ID"},
+        {"012\r\n" + reading, 8503, "Unexpected end of file"},
+        {block(reading) + "012", 8503, "Unexpected end of file"},
+        {block(reading + reading.left(60)), ErrorNumber::TypeMismatch,
+         "Exception occurred in TxtConverter.ParseInventory. (@Line: 3)  System Reports ID: 13;"},
+        {block(reading + "i202260312081509" + delivery.mid(16)), ErrorNumber::RelatedRecordMissing,
+         "Exception occurred in TxtConverter.ParseDelivery. (@Line: 3) System Reports ID: 3201;"},
+        {block(reading + QByteArray(reading).replace("081502", "081659")), 9999,
+         "(@Line: 3) No tanks configured for manifold group 59"},
+    };
+    const FleetDatabase db;
+    for (const auto &c : cases) {
+        EXPECT_EQ(import(db, c.content).errNumber, c.number) << c.logged;
+        EXPECT_TRUE(db.log().contains(c.logged)) << c.logged;
+    }
+    EXPECT_EQ(db.row(stored), "0|0");
+    EXPECT_EQ(db.rows("SELECT * FROM TransProcessed"), QStringList());
+}

@@ -1,0 +1,14 @@
+#include "converter/core/importjob.h"
+
+#include <QCoreApplication>
+
+/// import_program FOLDER FILE: imports a capture file. A test kills it on the way.
+int main(int argc, char *argv[]) {
+    QCoreApplication application(argc, argv);
+    ImportJob job;
+    job.HFWDBPath = job.TxtFilePath = application.arguments().value(1);
+    job.HFWDBName = "HFW.mdb";
+    job.TxtFileName = application.arguments().value(2);
+    Progress progress;
+    return ImportTransactions(job, progress).errNumber ? 1 : 0;
+}

@@ -1,0 +1,62 @@
+#include "fleetdatabase.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+const QString lastSummary =
+    "SELECT ImportType, NumRecords, Successful, Unsuccessful, Duplicates FROM TransProcessed ORDER BY rowid "
+    "DESC LIMIT 1";
+
+ImportResult importAgain(const FleetDatabase &db) {
+    Progress progress;
+    return ImportIncomplete(db.job(), progress);
+}
+}  // namespace
+
+TEST(IncompleteImport, MovesWhatHasBecomeValid) {
+    const FleetDatabase db;
+    EXPECT_EQ(importAgain(db).errNumber, 0);
+    EXPECT_EQ(db.row(lastSummary), "0|0|0|0|0");
+
+    Progress progress;
+    ImportTransactions(db.job(db.write("r7300.trn", sample("r7300.trn"))), progress);
+    db.open().execute("INSERT INTO Card (CardNumber, CardType, AcctNum) VALUES ('1077', 'D', '100300')");
+    EXPECT_EQ(importAgain(db).errText, "");
+    EXPECT_EQ(db.row(lastSummary), "0|3|3|0|0");
+    EXPECT_EQ(db.row("SELECT SiteID, Pump, Qty, TransTotal, AcctNum, ImportSource, Odometer FROM Transactions"
+                     " WHERE Card1 = '1077' ORDER BY SiteID"),
+              "007|102|20.085|77.51|100200|IS|10662\n"
+              "012|102|7.739|25.53|100200|IS|45566\n"
+              "021|106|18.864|62.23|100200|IS|122723");
+    EXPECT_EQ(db.row("SELECT count(*) FROM TransIncomplete"), "0");
+    EXPECT_EQ(db.row("SELECT LastDate FROM Card WHERE CardNumber = '1077'"), "2026-03-12");
+}
+
+TEST(IncompleteImport, GivesTheOthersAFreshReason) {
+    const struct {
+        const char *change;  // to a record that would be valid
+        const char *reason;
+    } cases[] = {
+        {"Time = NULL", "Missing 'Date/Time' Field"},
+        {"TransNum = ''", "Missing 'Transaction Number' Field"},
+        {"Card1 = NULL", "Missing 'Card 1' Field"},
+        {"ProdId = ''", "Missing 'Product Id' Field"},
+        {"Qty = NULL", "Missing 'Quantity' Field"},
+        {"SiteID = '088'", "Unknown Site: 088"},
+        {"Card1 = '77'", "Unknown Card 1: 77"},
+        {"Card2 = '88'", "Unknown Card 2: 88"},
+        {"TransNum = '1'", "Would create duplicated record"},
+        {"Qty = 0", "old"},
+    };
+    for (const auto &[change, reason] : cases) {
+        const FleetDatabase db;
+        const QString insert =
+            "INSERT INTO %1 (SiteID, TransNum, Date, Time, Card1, ProdId, Qty, PPG, Reason)"
+            " VALUES ('007', '%2', '2026-03-12 08:15:00', '08:15:00', '1001', '01', 12.5, 3.859, 'old')";
+        db.open().execute(insert.arg("Transactions", "1"));
+        db.open().execute(insert.arg("TransIncomplete", "2"));
+        db.open().execute(QString("UPDATE TransIncomplete SET ") + change);
+        EXPECT_EQ(importAgain(db).errText, "");
+        EXPECT_EQ(db.row("SELECT Reason FROM TransIncomplete"), reason);
+    }
+}
