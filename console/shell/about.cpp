@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QIcon>
 #include <QLabel>
+#include <QPushButton>
 
 static QLabel *wrapped(const char *name, const QString &text) {
     auto *label = new QLabel(text);
@@ -31,6 +32,7 @@ frmAbout::frmAbout(const QString &TheVersionCaption, QWidget *parent) : Form("fr
     auto *picture = new QLabel;
     picture->setObjectName("Image1");
     picture->setPixmap(QIcon(":/icons/halcyon.svg").pixmap(72));
+    QPushButton *ok;
     setContent(column({
         row({picture, column({wrapped("lblDescription", text(401)),
                               plainText("lblVersion", text(400) + ": " + TheVersionCaption + version())})}),
@@ -43,8 +45,9 @@ frmAbout::frmAbout(const QString &TheVersionCaption, QWidget *parent) : Form("fr
                            showMessage(this, "System Information Is Unavailable At This Time");
                    }),
             button("cmdModules", text(3102), [this] { frmModuleInfo(this).exec(); }),
-            cancelButton("cmdOK", text(501)),
+            cancelButton("cmdOK", text(501)).to(ok),
         }),
     }));
+    ok->setFocus();
     setFixedSize(460, heightForWidth(460));
 }

@@ -82,7 +82,7 @@ void MsgSplash::run(const std::function<void()> &work) {
     connect(thread.get(), &QThread::finished, &windows, &QEventLoop::quit);
     thread->start();
     // What other programs send waits, so that nothing else works on the database meanwhile.
-    windows.exec(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
+    windows.exec(QEventLoop::ExcludeSocketNotifiers);
     thread->wait();
     if (failure) std::rethrow_exception(failure);
 }
