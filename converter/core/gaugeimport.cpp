@@ -10,6 +10,12 @@ namespace {
 constexpr int ManifoldError = 9999;
 constexpr int FirstManifoldTank = 51;  // the tank that stands for manifold group 1
 
+/// A failure whose reason stands in the log already.
+struct LoggedError : Error {
+    using Error::Error;
+    LoggedError(const Error &error) : Error(error) {}
+};
+
 /// One run over a gauge report: site blocks with a line for each reading and delivery.
 class GaugeImport {
 public:
@@ -53,7 +59,7 @@ void GaugeImport::run() {
         const int site = m_reader.text().left(3).toInt();
         if (site <= 0) {
             m_job.log("Error in Site ID");
-            throw failure(Message::UnrecognizedLine, m_reader.text());
+            throw LoggedError(failure(Message::UnrecognizedLine, m_reader.text()));
         }
         m_siteId = padded(site, 3);
         readBlock();
@@ -82,7 +88,7 @@ void GaugeImport::readBlock() {
             m_job.log("Unknown Entry in Tank Gauge Data File.  Entry is skipped");
     }
     m_job.log("Unexpected end of file");
-    throw failure(Message::UnexpectedEnd);
+    throw LoggedError(failure(Message::UnexpectedEnd));
 }
 
 std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
@@ -95,12 +101,13 @@ std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
         if (kind == "i202") return addDelivery(ParseDelivery(line));
         if (kind == "i20B") return addReconDelivery(ParseReconDelivery(line));
         return {};
-    } catch (const Error &error) {
-        if (error.number() != ManifoldError)
-            m_job.log(QString("Exception occurred in TxtConverter.%1. %2%3 System Reports ID: %4; %5")
-                          .arg(routine, place(), kind == "i201" ? " " : "", QString::number(error.number()),
-                               error.text()));
+    } catch (const LoggedError &) {
         throw;
+    } catch (const Error &error) {
+        m_job.log(QString("Exception occurred in TxtConverter.%1. %2%3 System Reports ID: %4; %5")
+                      .arg(routine, place(), kind == "i201" ? " " : "", QString::number(error.number()),
+                           error.text()));
+        throw LoggedError(error);
     }
 }
 
@@ -175,10 +182,10 @@ QString GaugeImport::tankId(int tank) {
     const QString source = "Exception occurred in TxtConverter.GetManifoldGroupMasterTank. " + place();
     if (masters.isEmpty()) {
         m_job.log(QString("%1 No tanks configured for manifold group %2").arg(source).arg(tank));
-        throw Error(ManifoldError, QString("No tanks configured for Manifold Group %1").arg(tank));
+        throw LoggedError(ManifoldError, QString("No tanks configured for Manifold Group %1").arg(tank));
     }
     m_job.log(QString("%1 Too many tanks configured for manifold group %2").arg(source).arg(tank));
-    throw Error(ManifoldError, "Too many tanks configured as master for group x");
+    throw LoggedError(ManifoldError, "Too many tanks configured as master for group x");
 }
 }  // namespace
 
@@ -201,8 +208,15 @@ ImportResult ImportGauge(const ImportJob &job, Progress &progress) {
         if (progress.cancelRequested()) job.log("Tank Gauge Data Import Cancelled by User.");
         if (import.failedUpdate()) return failed(*import.failedUpdate());
         return {0, {}, reader.position()};
+    } catch (const LoggedError &error) {
+        return failed(error);
     } catch (const Error &error) {
-        if (error.number() == Message::Cancelled) job.log("Tank Gauge Data Import Cancelled by User.");
+        job.log(
+            error.number() == Message::Cancelled
+                ? QString("Tank Gauge Data Import Cancelled by User.")
+                : QString("Exception occurred in TxtConverter.ImportGaugeData.  System Reports ID: %1; %2")
+                      .arg(error.number())
+                      .arg(error.text()));
         return failed(error);
     }
 }

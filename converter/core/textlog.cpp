@@ -22,5 +22,8 @@ void CheckTextLogSize(const QString &folder) {
     constexpr qint64 largest = 200'000;
     constexpr int generations = 20;
     const QString log = actualPath(textLogPath(folder));
-    if (QFileInfo(log).size() > largest) RotateLogFile(log, QDate(1900, 1, 1).startOfDay(), generations);
+    try {
+        if (QFileInfo(log).size() > largest) RotateLogFile(log, QDate(1900, 1, 1).startOfDay(), generations);
+    } catch (const Error &) {  // it goes on growing
+    }
 }

@@ -9,5 +9,5 @@ QString textLogPath(const QString &folder);
 /// loses the line.
 void WriteTextLog(const QString &path, const QString &text);
 
-/// Turns a folder's log into numbered generations once it has grown beyond 200,000 bytes.
+/// Turns a folder's log into numbered generations once it has grown beyond 200,000 bytes, where it can.
 void CheckTextLogSize(const QString &folder);

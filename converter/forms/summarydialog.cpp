@@ -61,18 +61,8 @@ SummaryDialog::SummaryDialog(const Database &db, const QString &logFileName)
         group("fraSummary", "", values),
         column({
             okButton("cmdClose", message(Close), [this] { accept(); }).to(m_close),
-            button("cmdPrevious", message(Previous),
-                   [this] {
-                       m_summaries.movePrevious();
-                       showSummary();
-                   })
-                .to(m_previous),
-            button("cmdNext", message(Next),
-                   [this] {
-                       m_summaries.moveNext();
-                       showSummary();
-                   })
-                .to(m_next),
+            button("cmdPrevious", message(Previous), [this] { go(&Recordset::movePrevious); }).to(m_previous),
+            button("cmdNext", message(Next), [this] { go(&Recordset::moveNext); }).to(m_next),
             button("cmdClear", message(Purge), [this] { purge(); }),
             button("cmdViewLog", message(ViewLog),
                    [logFileName] { QDesktopServices::openUrl(QUrl::fromLocalFile(logFileName)); }),
@@ -82,6 +72,10 @@ SummaryDialog::SummaryDialog(const Database &db, const QString &logFileName)
     setFixedSize(sizeHint());
     m_summaries.moveLast();
     showSummary();
+}
+
+void SummaryDialog::go(void (Recordset::*move)()) {
+    ignoreErrors([&] { (m_summaries.*move)(); }, [this] { showSummary(); });
 }
 
 void SummaryDialog::showSummary() {

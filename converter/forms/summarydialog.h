@@ -14,6 +14,7 @@ public:
     qint64 NumberOfReports() const { return m_summaries.count(); }
 
 private:
+    void go(void (Recordset::*move)());
     void showSummary();
     void purge();
 
