@@ -31,14 +31,16 @@ static bool mayOverwrite(const QString &copy) {
            QMessageBox::Ok;
 }
 
-static void copyDatabases(const QString &folder) {
+/// Whether the main database has a new copy, whatever became of the others.
+static bool copyDatabases(const QString &folder) {
     MsgSplash message(text(9031));
     const auto copy = [&](const QString &name) {
         message.run([&] { copyDatabase(gDBFolder + name, joinPath(folder, name)); });
     };
     const QString scheduler = "KELT.mdb", archive = "Arch Of " + gDBName;
+    const bool copied = showErrors("HFWBackupDB", [&] { copy(gDBName); });
     showErrors(
-        "HFWBackupDB", [&] { copy(gDBName); },
+        "HFWBackupDB",
         [&] {
             if (!fileExists(gDBFolder + scheduler)) throw Error(ErrorNumber::FileNotFound, text(9067));
             copy(scheduler);
@@ -46,6 +48,7 @@ static void copyDatabases(const QString &folder) {
         [&] {
             if (fileExists(gDBFolder + archive)) copy(archive);
         });
+    return copied;
 }
 
 void HFWBackupDB(RegistryInfo &registry) {
@@ -58,8 +61,8 @@ void HFWBackupDB(RegistryInfo &registry) {
     if (!exists) return showMessage(nullptr, text(9047));
     if (registry.AssignReqPrompt && !mayOverwrite(joinPath(folder, gDBName))) return;
 
-    copyDatabases(folder);
-    registry.AssignLastTimeBackup = QDate::currentDate();
+    // After a failure the next backup stays due.
+    if (copyDatabases(folder)) registry.AssignLastTimeBackup = QDate::currentDate();
 }
 
 // ---- Repair and compact ----

@@ -83,8 +83,10 @@ TEST_F(Maintenance, AFailedBackupKeepsTheLastGoodOne) {
     database.write(QByteArray(5000, 'x'));
     database.close();
     logged.clear();
+    registry.AssignLastTimeBackup = yesterday;
     HFWBackupDB(registry);
     EXPECT_EQ(logged.size(), 2);
+    EXPECT_EQ(registry.AssignLastTimeBackup, yesterday) << "the backup stays due";
     EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
 }
 
