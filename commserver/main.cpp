@@ -39,6 +39,7 @@ int main(int argc, char **argv) {
         if (!server.start()) return 0;  // another one is running
     } catch (const Error &error) {
         server.logs().error.WriteError(error.number(), "Main", error.text());
+        qCritical("%s", error.what());
         return 1;
     }
 

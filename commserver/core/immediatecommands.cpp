@@ -54,10 +54,15 @@ void ImmediateCommands::cancelAll() {
         m_core.work.Cancel();
 }
 
+/// It is being connected, or would be at the next opportunity.
+bool ImmediateCommands::wantsConnection(const clsClient &client) {
+    return client.Connecting() || (!client.Connected() && m_sharing.withdraw(client.SocketId));
+}
+
 void ImmediateCommands::cancel(clsClient &client) {
     if (client.TerminalOpen)
         m_core.port.CloseTerminalWindow();
-    else if (client.Connecting())
+    else if (wantsConnection(client))
         client.setState(CLIENT_DISCONNECTING);
     else
         m_core.work.Cancel(client.SocketId);
@@ -67,7 +72,7 @@ void ImmediateCommands::cancel(clsClient &client) {
 void ImmediateCommands::hangUp(clsClient &client) {
     m_core.work.Cancel(client.SocketId);
     if (!client.Connected() || m_core.clients.ConnectedCount() > 1) {
-        client.setState(client.Connecting() ? CLIENT_DISCONNECTING : CLIENT_IDLE);
+        client.setState(wantsConnection(client) ? CLIENT_DISCONNECTING : CLIENT_IDLE);
         return reply(client, RSP_OK);
     }
     // The last one is answered when the link has ended.
@@ -84,6 +89,7 @@ void ImmediateCommands::hangUp(clsClient &client) {
 void ImmediateCommands::close(clsClient &client) {
     reply(client, RSP_PORT_CLOSED);
     client.setSocketOk(false);  // the heartbeat removes it
+    m_sharing.withdraw(client.SocketId);
     m_core.work.Cancel(client.SocketId);
     if (client.Connected() && m_core.clients.ConnectedCount() == 1)
         m_devices.prepareHangup(client.SocketId, [] {});

@@ -21,6 +21,7 @@ public:
 private:
     void open(const QString &sender);
     void cancelAll();
+    bool wantsConnection(const clsClient &client);
     void cancel(clsClient &client);
     void hangUp(clsClient &client);
     void close(clsClient &client);

@@ -13,6 +13,10 @@ void LinkSharing::add(const QString &client, const QString &message) {
     m_pending.push_back({client, message});
 }
 
+bool LinkSharing::withdraw(const QString &client) {
+    return std::erase_if(m_pending, [&](const Pending &pending) { return pending.client == client; }) > 0;
+}
+
 void LinkSharing::NextPendingClient() {
     if (m_pending.empty()) return;
     const bool ended = m_connection.State() == APP_RETRY && m_core.clients.ConnectingCount() == 0;
@@ -79,8 +83,7 @@ void LinkSharing::Reconnect(clsClient &client, const ConnectRequest &request, co
             client->setState(CLIENT_IDLE);
             return answer(*client, RSP_ERR, error->number());
         }
-        m_core.clients.MarkClients(CLIENT_LOGGEDIN,
-                                   CLIENT_CONNECTED);  // the old device knew them, not this one
+        m_core.clients.MarkClients(CLIENT_LOGGEDIN, CLIENT_CONNECTED);  // this device doesn't know them
         answer(*client, RSP_CONNECTED);
     });
 }

@@ -12,6 +12,7 @@ public:
         : m_core(core), m_devices(devices), m_connection(connection) {}
 
     void add(const QString &client, const QString &message);  // CMD_CONNECT and its record
+    bool withdraw(const QString &client);  // False: it has asked for nothing that isn't served yet
     void NextPendingClient();
 
 private:

@@ -24,7 +24,7 @@ public:
     bool IsConnected() const { return CommState() == COMM_CONNECTED; }
     eConnectType ConnectionType() const { return m_type; }
     int LastError() const { return m_link ? m_link->LastError() : 0; }
-    QString Settings() const { return IsConnected() ? m_link->Settings() : QStringLiteral("Not Connected"); }
+    QString Settings() const { return m_link ? m_link->Settings() : QStringLiteral("Not Connected"); }
 
     void setTimeout(int milliseconds);
     void setInactivityTimeout(int minutes);

@@ -47,6 +47,8 @@ void SerialLink::openPort(eCommState state, const std::function<void()> &next) {
     const QString settings =
         QStringList{m_settings.BaudRate, m_settings.Parity, m_settings.length, m_settings.stopbits}.join(',');
     m_logs.debug.WriteLog("opening port " + m_settings.PortNumber + " with settings " + settings);
+    if (const int number = m_settings.PortNumber.toInt(); number < 1 || number > 255)
+        m_logs.raise(ERR_PORT, "frmPort.PortNumber", "Port number out of range: " + m_settings.PortNumber);
     m_port.setPortName(deviceOf(m_settings.PortNumber));
     if (!configure(m_port, m_settings) || !m_port.open(QIODevice::ReadWrite))
         m_logs.raise(ERR_PORT, "frmPort.OpenPort",

@@ -65,12 +65,13 @@ LinkSettings SiteConnection::linkSettings() const {
     const ConnectRequest &request = m_devices.request();
     const bool viaSite = request.ConnectWho == ConnectRequest::Controller || request.usesPassthrough();
     const bool ownLine = request.ConnectMethod == ConnectRequest::OwnLine;
-    const bool ownPhone = request.ConnectMethod == ConnectRequest::OwnPhone;
-    if (!viaSite && !(request.ConnectWho == ConnectRequest::Gauge && (ownLine || ownPhone)))
-        m_core.logs.raise(ERR_PORT_CONFIG, "frmMain.SetConnectionProperties",
-                          QStringLiteral("Bad value for ConnectWho: %1, ConnectMethod: %2")
-                              .arg(request.ConnectWho)
-                              .arg(request.ConnectMethod));
+    const auto refuse = [this](const QString &text) {
+        m_core.logs.raise(ERR_PORT_CONFIG, "frmMain.SetConnectionProperties", text);
+    };
+    if (!viaSite && request.ConnectWho != ConnectRequest::Gauge)
+        refuse(QStringLiteral("Bad value for ConnectWho: %1").arg(request.ConnectWho));
+    if (!viaSite && !ownLine && request.ConnectMethod != ConnectRequest::OwnPhone)
+        refuse(QStringLiteral("Bad value for ConnectMethod: %1").arg(request.ConnectMethod));
 
     const ConnectRequest::Line &line = viaSite ? request.SiteLine : request.GaugeLine;
     const QString phone = (viaSite ? request.SitePhone : request.GaugePhone).trimmed();
@@ -92,7 +93,7 @@ LinkSettings SiteConnection::linkSettings() const {
         return settings;
     }
     settings.ConnectionType = CONNECT_MODEM;
-    settings.PhoneNumber = phone;
+    settings.PhoneNumber = phone.toUpper();
     settings.InitString = toAnsi(Settings("Software\\Tarnwell\\Settings\\COM Server").text("Modem Init"));
     if (settings.InitString.isEmpty()) {
         settings.InitString = "AT&FE0V1X4S7=120&C1";
@@ -157,20 +158,17 @@ void SiteConnection::refuseConnecting(int error, const char *source) {
     }
 }
 
-/// Takes a failed attempt to its end. Each call uses up a try.
+/// Takes a link that has failed or ended to its end. Each call uses up a try.
 void SiteConnection::RetryConnect() {
     const int error = m_core.port.LastError();
-    if (m_core.clients.ConnectingCount() > 0 && m_triesLeft > 0) {
-        --m_triesLeft;
-        if (m_triesLeft > 0 && (error == ERR_NO_CARRIER || error == ERR_NO_ANSWER)) return;
-        if (m_triesLeft > 0 && error == ERR_MODEM_SILENT) {
-            m_connectTimeout = std::min(120, m_connectTimeout + 15);
-            m_core.logs.debug.WriteLog(
-                QStringLiteral("modem timeout! incrementing to %1").arg(m_connectTimeout));
-            return;
-        }
-        refuseConnecting(error, "RetryConnect");
+    const bool mayTryAgain = m_triesLeft > 0 && --m_triesLeft > 0 && m_core.clients.ConnectingCount() > 0;
+    if (mayTryAgain && (error == ERR_NO_CARRIER || error == ERR_NO_ANSWER)) return;
+    if (mayTryAgain && error == ERR_MODEM_SILENT) {
+        m_connectTimeout = std::min(120, m_connectTimeout + 15);
+        m_core.logs.debug.WriteLog(QStringLiteral("modem timeout! incrementing to %1").arg(m_connectTimeout));
+        return;
     }
+    refuseConnecting(error, "RetryConnect");
     setIdle();
 }
 
@@ -221,7 +219,7 @@ void SiteConnection::inited() {
 
 void SiteConnection::dialing() {
     m_state = APP_DIALING;
-    emit m_core.status.dialing(m_devices.request().SitePhone.trimmed());
+    emit m_core.status.dialing(m_core.port.Settings());
     for (clsClient *client : m_core.clients.inState(CLIENT_INITED)) {
         client->setState(CLIENT_DIALING);
         if (!std::exchange(client->DialingSent, true))

@@ -209,6 +209,9 @@ TEST_F(ServerTest, ASilentModemHoldsNobodyUp) {
     ASSERT_TRUE(waitUntil([&] { return site.received().count("AT") == 2; }));
     EXPECT_EQ(client.ask("112"), "501");
     EXPECT_EQ(client.next(), "502;927");
+    client.send(connectMessage(modemRequest(4)));  // cancelled before the server has looked at it
+    EXPECT_EQ(client.ask("112"), "501");
+    EXPECT_EQ(client.next(), "502;927");
 }
 
 TEST_F(ServerTest, TellsWhenTheNetworkLinkIsLost) {
