@@ -29,7 +29,7 @@ void onTermination(const std::function<void()> &stop) {
 
 int main(int argc, char **argv) {
     QApplication application(argc, argv);
-    application.setApplicationVersion(GANTRY_VERSION);
+    application.setApplicationVersion(HALCYON_VERSION);
     application.setWindowIcon(QIcon(":/icons/halcyon.svg"));
     application.setQuitOnLastWindowClosed(false);
 

@@ -22,6 +22,15 @@ VTermKey keyOf(int key) {
     return keys.value(key, VTERM_KEY_NONE);
 }
 
+/// The library writes outside its memory after characters without a width and in insert mode, which
+/// ends with the "h" of its escape sequence: so it is left again after each.
+QByteArray harmless(const QByteArray &text) {
+    QString shown = fromAnsi(text);
+    for (QChar &character : shown)
+        if (character >= QChar(0x80) && character < QChar(0xA0)) character = '?';
+    return shown.toUtf8().replace("h", "h\x1b[4l");
+}
+
 QString textOf(const VTermScreenCell &cell) {
     if (cell.chars[0] == 0 || cell.chars[0] == uint32_t(-1)) return QStringLiteral(" ");
     return QString::fromUcs4(reinterpret_cast<const char32_t *>(cell.chars), 1);
@@ -48,7 +57,7 @@ TerminalScreen::TerminalScreen(QWidget *parent)
 TerminalScreen::~TerminalScreen() = default;
 
 void TerminalScreen::write(const QByteArray &text) {
-    const QByteArray bytes = fromAnsi(text).toUtf8();
+    const QByteArray bytes = harmless(text);
     vterm_input_write(m_terminal.get(), bytes.constData(), size_t(bytes.size()));
     update();
 }

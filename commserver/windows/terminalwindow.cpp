@@ -108,7 +108,8 @@ QActionGroup *TerminalWindow::addChoices(QMenu *menu, const QStringList &names,
 
 void TerminalWindow::open(const QByteArray &held) {
     m_screen->clear();
-    m_screen->write(toAnsi(m_texts(Title)) + "\r\n" + held + "\r\n");
+    m_screen->write(toAnsi(m_texts(Title)) + "\r\n" + held.right(1 << 16) +
+                    "\r\n");  // what a screen can show
     show();
     raise();
     activateWindow();

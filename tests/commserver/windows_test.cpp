@@ -27,6 +27,20 @@ TEST(TerminalScreen, ShowsWhatComesAndTellsWhatIsTyped) {
     EXPECT_EQ(typed, "Ab1\r\b\x03\x1b[A");
 }
 
+TEST(TerminalScreen, SurvivesAnythingThatASiteSends) {
+    TerminalScreen screen;
+    screen.write("\x81\x1b[J\x9d\x1b[X\x1b#4\x1b[4h" + QByteArray(200, 'x') + "\x1b[4h\x8f\x90" +
+                 "9 this\r\n");
+    quint32 random = 1;
+    QByteArray noise(1 << 20, 0);
+    for (char &byte : noise) byte = char((random = random * 1664525 + 1013904223) >> 24);
+    screen.write(noise);
+    screen.write(
+        "\x1b"
+        "c\r\nhello there");
+    EXPECT_TRUE(screen.line(1).contains("hello there")) << screen.line(1).toStdString();
+}
+
 TEST(TerminalWindow, GivesTheLinkToTheOperator) {
     Logs logs;
     Port port(logs);
