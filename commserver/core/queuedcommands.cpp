@@ -41,7 +41,12 @@ int numberIn(const QString &message, int factor = 1) {
 
 QueuedCommands::QueuedCommands(ServerCore &core, SiteDevices &devices, SiteConnection &connection)
     : m_core(core), m_devices(devices), m_connection(connection) {
-    connect(&core.socket, &MessageSocket::notified, this, &QueuedCommands::ProcessMessage);
+    connect(&core.socket, &MessageSocket::notified, this, [this] {
+        m_core.logs.socket.WriteSTAT("NotifyMessage has fired");
+        if (InProcess())
+            m_core.logs.socket.WriteSTAT("InProcess flag is set, already processing queued commands");
+        ProcessMessage();
+    });
     connect(&core.work, &DeviceWork::idle, this, &QueuedCommands::ProcessMessage);
     connect(&core.port, &Port::terminalClosed, this, &QueuedCommands::terminalClosed);
     connect(&core.port, &Port::captureChanged, this, [this](const QString &name) {

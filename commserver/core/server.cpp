@@ -8,7 +8,6 @@ Server::Server(const Options &options) : m_options(options), m_endTimer(options.
     m_heartbeat.setInterval(100);
     connect(&m_heartbeat, &QTimer::timeout, this, &Server::heartbeat);
     connect(&m_core.socket, &MessageSocket::received, this, &Server::receive);
-    connect(&m_core.socket, &MessageSocket::failed, this, &Server::socketFailed);
     connect(&m_core.socket, &MessageSocket::lost, &m_core.replies, &Replies::setUnreachable);
     connect(&m_core.replies, &Replies::unreachable, &m_core.work, &DeviceWork::Cancel);
 }
@@ -28,7 +27,10 @@ bool Server::start() {
     m_core.logs.debug.OpenLog(folder + "debug.log");
     m_core.logs.debug.WriteLog("=== STARTING DEBUG LOG ===");
     m_core.logs.socket.OpenLog(folder + "socket.log");
-    if (m_core.socket.lastError()) throw Error(m_core.socket.lastError(), m_core.socket.lastErrorText());
+    if (m_core.socket.lastError()) {
+        m_core.logs.socket.WriteSTAT("ALERR_SYS_ERROR error, ending application.");
+        throw Error(m_core.socket.lastError(), m_core.socket.lastErrorText());
+    }
     m_heartbeat.start();
     return true;
 }
@@ -42,13 +44,6 @@ void Server::receive(const Message &message) {
     } catch (const Error &error) {
         m_core.logs.error.WriteError(error.number(), "frmMain.sktCommMgr_ReceiveMessage", error.text());
     }
-}
-
-void Server::socketFailed(int number, const QString &text) {
-    m_core.logs.error.WriteError(number, "sktCommMgr_Error", text);
-    if (number != MessageSocket::NameInUse && number != MessageSocket::SystemError) return;
-    m_core.logs.socket.WriteSTAT("The message socket has failed, ending application.");
-    EndApplication();
 }
 
 void Server::heartbeat() {

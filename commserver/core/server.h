@@ -29,7 +29,6 @@ signals:
 
 private:
     void receive(const Message &message);
-    void socketFailed(int number, const QString &text);
     void heartbeat();
     void endWithoutClients();
     void finish();

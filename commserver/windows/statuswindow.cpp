@@ -21,6 +21,7 @@ StatusWindow::StatusWindow(const Status &status)
     bold.setBold(true);
     bold.setPointSizeF(bold.pointSizeF() * 1.2);
     m_headline->setFont(bold);
+    for (QLabel *label : {m_headline, m_detail}) label->setTextFormat(Qt::PlainText);  // may come from a site
     m_activity->setRange(0, 0);
     m_activity->setTextVisible(false);
     m_activity->setMaximumHeight(8);

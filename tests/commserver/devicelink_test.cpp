@@ -1,5 +1,6 @@
 #include "commserver/core/commandstring.h"
 #include "commserver/core/devicework.h"
+#include "commserver/core/eztimer.h"
 #include "commserver/core/prompts.h"
 #include "fixtures.h"
 
@@ -137,6 +138,18 @@ TEST_F(Dialogue, ParsesCommandFileStrings) {
         EXPECT_EQ(error([&] { ParseText(wrong, logs); }), ERR_PARSE) << wrong;
 }
 
+TEST(Timer, HasExpiredUntilItIsStarted) {
+    clsEZTimer timer(3600000);
+    EXPECT_TRUE(timer.Expired());
+    timer.Start();
+    EXPECT_GT(timer.RemainingTime(), 3500000);
+    EXPECT_THROW(timer.setDuration(3600001), Error);
+    EXPECT_THROW(timer.setDuration(-1), Error);
+    EXPECT_EQ(timer.Duration(), 3600000);
+    timer.setDuration(0);
+    EXPECT_TRUE(timer.Expired());
+}
+
 TEST_F(Dialogue, CancelledWorkEnds) {
     DeviceWork work(link);
     QList<int> ends;
@@ -148,7 +161,7 @@ TEST_F(Dialogue, CancelledWorkEnds) {
     work.run(
         "B", [&] { link.Delay(1); }, done);
     work.Cancel("A");
-    EXPECT_TRUE(waitUntil([&] { return !work.Busy(); }));
+    EXPECT_TRUE(happens([&] { return !work.Busy(); }));
     EXPECT_EQ(ends, QList<int>({ERR_ABORTED, ERR_ABORTED, 0}));
     work.run(
         "A", [&] { link.WaitFor("never", 60000); }, done);  // ends with the object

@@ -7,17 +7,6 @@
 #include <fcntl.h>
 #include <termios.h>
 #include <unistd.h>
-#include <QCoreApplication>
-#include <QDeadlineTimer>
-
-bool waitUntil(const std::function<bool()> &condition, int milliseconds) {
-    const QDeadlineTimer end(milliseconds);
-    while (!condition()) {
-        if (end.hasExpired()) return false;
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 10);
-    }
-    return true;
-}
 
 Client::Client(const QString &name) {
     EXPECT_TRUE(m_socket.open(name)) << m_socket.lastErrorText().toStdString();
@@ -35,7 +24,7 @@ QString Client::ask(const QString &text, int flags) {
 }
 
 QString Client::next() {
-    return waitUntil([this] { return !m_received.isEmpty(); }) ? m_received.takeFirst() : "nothing";
+    return happens([this] { return !m_received.isEmpty(); }) ? m_received.takeFirst() : "nothing";
 }
 
 QString Client::until(int code) {

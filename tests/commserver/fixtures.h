@@ -2,6 +2,7 @@
 
 #include "commserver/connectrequest.h"
 #include "commserver/protocol.h"
+#include "platform/forms/waits.h"
 #include "platform/messagesocket.h"
 
 #include <functional>
@@ -10,8 +11,10 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
-/// Runs events until the condition holds. False when it doesn't within ten seconds.
-bool waitUntil(const std::function<bool()> &condition, int milliseconds = 10000);
+/// Whether something comes true while events run.
+inline bool happens(const std::function<bool()> &condition, int milliseconds = 10000) {
+    return waitUntil(condition, milliseconds);
+}
 
 /// A program that uses the server.
 class Client {

@@ -49,11 +49,11 @@ struct ModemTest : testing::Test {
         QObject::connect(link.get(), &Link::modemError, noteError);
         QObject::connect(link.get(), &Link::commError, noteError);
         link->OpenComm();
-        ASSERT_TRUE(waitUntil([&] { return !events.isEmpty(); }));
+        ASSERT_TRUE(happens([&] { return !events.isEmpty(); }));
         link->Connect();
     }
     bool waitFor(const QString &event) {
-        return waitUntil([&] { return events.contains(event); });
+        return happens([&] { return events.contains(event); });
     }
 };
 }  // namespace
@@ -78,7 +78,7 @@ TEST_F(ModemTest, ALineErrorEndsTheLinkButParityErrorsOnlyCount) {
     link->lines.carrier = true;
     EXPECT_TRUE(waitFor("connected"));
     link->lines.parityErrors = 3;
-    EXPECT_FALSE(waitUntil([&] { return events.size() > 2; }, 250));
+    EXPECT_FALSE(happens([&] { return events.size() > 2; }, 250));
     link->lines.framingErrors = 1;
     EXPECT_TRUE(waitFor("disconnected"));
     EXPECT_EQ(events.mid(2), QStringList({"1004 Framing Error", "disconnected"}));

@@ -35,7 +35,7 @@ TEST(Program, RunsOnceAndTellsItsClientsWhenItIsStopped) {
     Program program(folder);
     MessageSocket probe;
     ASSERT_TRUE(probe.open("Skt_Probe"));
-    ASSERT_TRUE(waitUntil([&] { return probe.send(SocketName::Server, "211"); }));
+    ASSERT_TRUE(happens([&] { return probe.send(SocketName::Server, "211"); }));
 
     Client client("Skt_HFWCom");
     EXPECT_EQ(client.ask("200;Tarnwell"), "522");

@@ -159,7 +159,7 @@ TEST_F(ServerTest, RunsCommandFileVerbs) {
     client.ask("209;0", SendQueued);
     for (const auto &c : cases)
         EXPECT_EQ(client.ask(c.message, SendQueued), c.answer) << c.message.toStdString();
-    EXPECT_TRUE(waitUntil([&] { return site.received() == "ATZ\r\nATZ"; })) << site.received().toStdString();
+    EXPECT_TRUE(happens([&] { return site.received() == "ATZ\r\nATZ"; })) << site.received().toStdString();
 
     EXPECT_EQ(other.ask("250;x", SendQueued), "502;902");
     EXPECT_EQ(other.ask("251", SendQueued), "502;902");
@@ -206,7 +206,7 @@ TEST_F(ServerTest, ASilentModemHoldsNobodyUp) {
     EXPECT_EQ(client.next(), "502;966");
 
     client.send(connectMessage(modemRequest(4)));
-    ASSERT_TRUE(waitUntil([&] { return site.received().count("AT") == 2; }));
+    ASSERT_TRUE(happens([&] { return site.received().count("AT") == 2; }));
     EXPECT_EQ(client.ask("112"), "501");
     EXPECT_EQ(client.next(), "502;927");
     client.send(connectMessage(modemRequest(4)));  // cancelled before the server has looked at it
@@ -252,7 +252,7 @@ TEST_F(ServerTest, ClientsShareTheLinkToTheirSite) {
     EXPECT_EQ(first.ask("207"), "501");
     EXPECT_TRUE(site.isConnected());
     EXPECT_EQ(second.ask("207"), "501");
-    EXPECT_TRUE(waitUntil([&] { return !site.isConnected(); }));
+    EXPECT_TRUE(happens([&] { return !site.isConnected(); }));
 }
 
 TEST_F(ServerTest, ReachesTheGaugeThroughTheController) {
@@ -275,7 +275,7 @@ TEST_F(ServerTest, ReachesTheGaugeThroughTheController) {
     EXPECT_EQ(client.ask(connectMessage(controller)), "505");
     EXPECT_EQ(client.ask(connectMessage(gauge)), "505");
     EXPECT_EQ(client.ask("207"), "501");
-    EXPECT_TRUE(waitUntil([&] { return site.received() == "217\rLOGIN operator\r216\r217\r115\r"; }))
+    EXPECT_TRUE(happens([&] { return site.received() == "217\rLOGIN operator\r216\r217\r115\r"; }))
         << site.received().toStdString();
 }
 
@@ -306,9 +306,9 @@ TEST_F(ServerTest, OutlivesAClientThatDiesInTheMiddle) {
     client->send(connectMessage(networkRequest(site)));
     client->until(RSP_CONNECTED);
     client->send("205;3600", SendQueued);
-    EXPECT_TRUE(waitUntil([&] { return other.ask("215") == "519"; }));
+    EXPECT_TRUE(happens([&] { return other.ask("215") == "519"; }));
     client.reset();
-    EXPECT_TRUE(waitUntil([&] { return other.ask("215") == "501"; }));
+    EXPECT_TRUE(happens([&] { return other.ask("215") == "501"; }));
     EXPECT_TRUE(log("socket.log").contains("SDBL:   Skt_HFWCom"));
 }
 
@@ -318,14 +318,14 @@ TEST_F(ServerTest, TheOperatorCancelsWhateverIsUnderWay) {
     Client client("Skt_HFWCom");
     client.ask("200");
     client.send(connectMessage(modemRequest(5)));
-    ASSERT_TRUE(waitUntil([&] { return !line.received().isEmpty(); }));
+    ASSERT_TRUE(happens([&] { return !line.received().isEmpty(); }));
     server->cancelWork();
     EXPECT_EQ(client.next(), "502;927");
 
     client.send(connectMessage(networkRequest(site)));
     client.until(RSP_CONNECTED);
     client.send("205;3600", SendQueued);
-    ASSERT_TRUE(waitUntil([&] { return client.ask("215") == "519"; }));
+    ASSERT_TRUE(happens([&] { return client.ask("215") == "519"; }));
     server->cancelWork();
     EXPECT_EQ(client.next(), "502;927");
 }
@@ -354,7 +354,7 @@ TEST_F(ServerTest, HangsUpADialledLinkThatNobodyUses) {
     client.until(RSP_CONNECTED);
     emit server->port().inactive();
     EXPECT_EQ(client.next(), "161");
-    EXPECT_TRUE(waitUntil([&] { return !server->port().IsConnected(); }));
+    EXPECT_TRUE(happens([&] { return !server->port().IsConnected(); }));
     EXPECT_EQ(client.ask("211"), "501");  // and no 152 before it
 }
 
@@ -389,10 +389,10 @@ TEST_F(ServerTest, EndsWhenTheLastClientHasGone) {
     QObject::connect(server.get(), &Server::ended, [&] { ended = true; });
     Client client("Skt_HFWCom");
     client.ask("200");
-    EXPECT_FALSE(waitUntil([&] { return ended; }, 500));
+    EXPECT_FALSE(happens([&] { return ended; }, 500));
     server.reset();
     start();
     QObject::connect(server.get(), &Server::ended, [&] { ended = true; });
-    EXPECT_TRUE(waitUntil([&] { return ended; }));
+    EXPECT_TRUE(happens([&] { return ended; }));
     EXPECT_TRUE(log("debug.log").endsWith("=== CLOSING DEBUG LOG ===\r\n"));
 }

@@ -54,7 +54,7 @@ TEST(TerminalWindow, GivesTheLinkToTheOperator) {
     port.OpenComm(settings);
     port.Connect();
     site.send("hello");
-    EXPECT_TRUE(waitUntil([&] { return port.deviceLink().BufferCount() == 5; }));
+    EXPECT_TRUE(happens([&] { return port.deviceLink().BufferCount() == 5; }));
 
     int size;
     {
@@ -65,9 +65,9 @@ TEST(TerminalWindow, GivesTheLinkToTheOperator) {
         EXPECT_EQ(screen->line(0), "Halcyon Chat Window");
         EXPECT_EQ(screen->line(1), "hello");
         site.send("r>");
-        EXPECT_TRUE(waitUntil([&] { return screen->line(2) == "r>"; }));
+        EXPECT_TRUE(happens([&] { return screen->line(2) == "r>"; }));
         QTest::keyClicks(screen, "x");
-        EXPECT_TRUE(waitUntil([&] { return site.received() == "x"; }));
+        EXPECT_TRUE(happens([&] { return site.received() == "x"; }));
 
         const auto choose = [&](const QString &menu, int index) {
             for (QMenu *found : window.findChildren<QMenu *>())
