@@ -29,10 +29,14 @@ protected:
         return found;
     }
     QWidget &open(const QString &caption, const QString &file = {}) {
+        const QList<QWidget *> before = windows();  // in no order
         openErrorLog(caption, file);
-        if (windows().isEmpty()) throw std::runtime_error("no window");
-        EXPECT_TRUE(QTest::qWaitForWindowActive(windows().back()));
-        return *windows().back();
+        for (QWidget *window : windows()) {
+            if (before.contains(window)) continue;
+            EXPECT_TRUE(QTest::qWaitForWindowActive(window));
+            return *window;
+        }
+        throw std::runtime_error("no window");
     }
     QString numbers() {
         QStringList found;
