@@ -4,6 +4,7 @@
 #include "datasource.h"
 #include "steps.h"
 
+#include <QAbstractScrollArea>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLabel>
@@ -106,8 +107,9 @@ bool Fields::holdFocus(const Control &control, bool clicked) {
     QWidget *next = QApplication::focusWidget();
     if (mayGo(control, next)) return false;
     if (clicked) {  // the click must not press what it was aimed at
-        m_refused = next;
-        next->installEventFilter(this);
+        const auto *area = qobject_cast<QAbstractScrollArea *>(next);
+        m_refused = area ? area->viewport() : next;
+        m_refused->installEventFilter(this);
         QTimer::singleShot(0, this, [this] { m_refused = nullptr; });
     }
     control.widget->setFocus();
