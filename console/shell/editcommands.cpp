@@ -11,15 +11,16 @@ struct EditCommands::TransactionView {
     const char *item;
     int status;
     bool anyField;  // can be edited, not only the odometer
-    void (RecordEditor::*edit)(bool on);
+    void (TransactionCommands::*edit)(bool on);
     void (EditCommands::*showState)(bool on);
 };
 
 const EditCommands::TransactionView EditCommands::Views[] = {
-    {"mnuEditImCompleted", 5989, true, &RecordEditor::transEditImcomplete,
+    {"mnuEditImCompleted", 5989, true, &TransactionCommands::transEditImcomplete,
      &EditCommands::MenuEditImCompletedState},
-    {"mnuEditOdom", 5991, false, &RecordEditor::transEditBadOdom, &EditCommands::MenuEditOdomState},
-    {"mnuEditTrans", 5990, true, &RecordEditor::transEditTransactions, &EditCommands::MenuEditTransState},
+    {"mnuEditOdom", 5991, false, &TransactionCommands::transEditBadOdom, &EditCommands::MenuEditOdomState},
+    {"mnuEditTrans", 5990, true, &TransactionCommands::transEditTransactions,
+     &EditCommands::MenuEditTransState},
 };
 
 EditCommands::EditCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
@@ -35,11 +36,15 @@ EditCommands::EditCommands(frmMain &main) : m_main(main), m_commands(main.comman
     m_commands.provide("mnuRecordsLast", [this] { records().moveLast(); });
     m_commands.provide("mnuRecordsPrev", [this] { records().movePrevious(); });
     m_commands.provide("mnuRecordsNext", [this] { records().moveNext(); });
-    m_commands.provide("mnuRecordsReassign", [this] { editor().CardReassignAccount(); });
+    m_commands.provide("mnuRecordsReassign", [this] { editor().cards().CardReassignAccount(); });
 }
 
 RecordEditor &EditCommands::editor() const {
     return *m_main.recordEditor();
+}
+
+TransactionCommands &EditCommands::transactions() const {
+    return editor().transactions();
 }
 
 DataSource &EditCommands::records() const {
@@ -51,26 +56,26 @@ void EditCommands::toggle(const TransactionView &view) {
     const bool on = !m_commands.isChecked(view.item);
     m_commands.setChecked(view.item, on);
     if (SystemSettingsFlags.AnyBank) m_commands.setEnabled("mnuViewNWtrans", !on);
-    if (view.anyField) editor().transSetToEditable(on);
-    (editor().*view.edit)(on);
+    if (view.anyField) transactions().transSetToEditable(on);
+    (transactions().*view.edit)(on);
     (this->*view.showState)(on);
     ShowStatusText(text(on ? view.status : 9025));
 }
 
 void EditCommands::MenuEditImCompletedState(bool on) {
-    const bool here = onTransactions() && editor().transExistIncomplete();
+    const bool here = onTransactions() && transactions().transExistIncomplete();
     m_commands.setChecked("IncompTrans", on);
     m_commands.setEnabled({"mnuEditImCompleted", "IncompTrans"}, here);
-    m_commands.setEnabled({"mnuEditOdom", "BadOdom"}, !on && editor().transExistBadOdometer());
+    m_commands.setEnabled({"mnuEditOdom", "BadOdom"}, !on && transactions().transExistBadOdometer());
     m_commands.setEnabled({"mnuEditTrans", "EditTrans"}, !on);
 }
 
 void EditCommands::MenuEditOdomState(bool on) {
     const bool here = onTransactions();
     m_commands.setChecked("BadOdom", on);
-    m_commands.setEnabled({"mnuEditOdom", "BadOdom"}, here && editor().transExistBadOdometer());
+    m_commands.setEnabled({"mnuEditOdom", "BadOdom"}, here && transactions().transExistBadOdometer());
     m_commands.setEnabled({"mnuEditImCompleted", "IncompTrans"},
-                          here && !on && editor().transExistIncomplete());
+                          here && !on && transactions().transExistIncomplete());
     m_commands.setEnabled("mnuEditTrans", !on);
     m_commands.setEnabled("EditTrans", here && !on);
 }
@@ -78,8 +83,9 @@ void EditCommands::MenuEditOdomState(bool on) {
 void EditCommands::MenuEditTransState(bool on) {
     m_commands.setChecked("EditTrans", on);
     m_commands.setEnabled({"mnuEditTrans", "EditTrans"}, onTransactions());
-    m_commands.setEnabled({"mnuEditOdom", "BadOdom"}, !on && editor().transExistBadOdometer());
-    m_commands.setEnabled({"mnuEditImCompleted", "IncompTrans"}, !on && editor().transExistIncomplete());
+    m_commands.setEnabled({"mnuEditOdom", "BadOdom"}, !on && transactions().transExistBadOdometer());
+    m_commands.setEnabled({"mnuEditImCompleted", "IncompTrans"},
+                          !on && transactions().transExistIncomplete());
 }
 
 void EditCommands::toggleCardDefaults() {
@@ -93,26 +99,26 @@ void EditCommands::toggleCardDefaults() {
 }
 
 void EditCommands::beginCardDefaults(RecordEditor &editor) {
-    editor.cardTabSetCardDefaults(true);
-    if (editor.currentTab() == RecordEditor::Accounts) editor.AcctTabLoadCardDefault(true);
+    editor.cards().cardTabSetCardDefaults(true);
+    if (editor.currentTab() == RecordEditor::Accounts) editor.accounts().AcctTabLoadCardDefault(true);
     if (editor.currentTab() == RecordEditor::Cards) {
         ShowStatusText(text(5955));
-        editor.cardTabLoadCardDefault(editor.cardType());
+        editor.cards().cardTabLoadCardDefault(editor.cards().cardType());
     }
 }
 
 void EditCommands::endCardDefaults(RecordEditor &editor) {
     if (editor.currentTab() == RecordEditor::Accounts) {
         ShowStatusText(text(9024));
-        editor.AcctTabLoadCardDefault(false);
+        editor.accounts().AcctTabLoadCardDefault(false);
     }
     if (editor.currentTab() == RecordEditor::Cards) {
-        if (editor.CardTabChanged()) {
+        if (editor.cards().CardTabChanged()) {
             showMessage(editor.window(), "The card defaults has been changed");
-            editor.cardTabNeedUpdate();
+            editor.cards().cardTabNeedUpdate();
         }
         ShowStatusText(text(9021));
-        editor.cardTabFormReset();
+        editor.cards().cardTabFormReset();
     }
-    editor.cardTabSetCardDefaults(false);
+    editor.cards().cardTabSetCardDefaults(false);
 }

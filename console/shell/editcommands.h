@@ -25,6 +25,7 @@ private:
     void endCardDefaults(RecordEditor &editor);
 
     RecordEditor &editor() const;
+    TransactionCommands &transactions() const;
     DataSource &records() const;  // of the current tab
     bool onTransactions() const { return editor().currentTab() == RecordEditor::Transactions; }
 

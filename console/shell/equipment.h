@@ -2,11 +2,18 @@
 
 #include <QString>
 
-/// The windows for tank gauges and fuel providers that the View menu opens.
+class QWidget;
+
+/// The windows for tank gauges, pumps and fuel providers.
 class Equipment {
 public:
     virtual ~Equipment() = default;
 
     virtual void showFuelProviders() = 0;                        // `frmFuelProvider`, the same each time
     virtual void showSiteGaugeData(const QString &caption) = 0;  // a new `frmSiteGaugeData` each time
+
+    // The equipment of a site, for the record editor.
+    virtual void editGauge(const QString &siteId, QWidget *owner) = 0;  // `frmGauge`
+    virtual void editPumps(const QString &siteId, const QString &siteName,
+                           QWidget *owner) = 0;  // `frmPumpConfiguration`
 };

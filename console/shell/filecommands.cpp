@@ -61,7 +61,7 @@ void FileCommands::archive() {
     RecordEditor *editor = m_main.recordEditor();
     if (!editor || m_commands.isChecked("mnuEditImCompleted") || m_commands.isChecked("mnuEditOdom")) return;
     if (m_commands.isChecked("mnuEditTrans")) m_commands.run("mnuEditTrans");
-    editor->TransTabRefresh();
+    editor->transactions().TransTabRefresh();
 }
 
 /// Offers to save a changed record. A record that can't be saved must not go with its window.

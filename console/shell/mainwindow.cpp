@@ -58,13 +58,14 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
     m_equipment = make(m_modules.equipment, 0, *this);
     m_configuration = make(m_modules.configuration, 0);
     m_file = std::make_unique<FileCommands>(*this);
+    gViewStatusBar = consoleSettings.number("ViewStatusBar", 1);
     m_view = std::make_unique<ViewCommands>(*this);
-    if (hasRecordEditor()) m_edit = std::make_unique<EditCommands>(*this);
-    recordEditor();
-
     rememberPlace(this, consoleSettings, "Main", {});
     setFixedHeight(sizeHint().height());
     resize(sizeHint().expandedTo({800, 0}));
+
+    if (hasRecordEditor()) m_edit = std::make_unique<EditCommands>(*this);
+    recordEditor();  // finds its first place below this window
 }
 
 frmMain::~frmMain() {
@@ -157,7 +158,7 @@ bool frmMain::focusNextPrevChild(bool next) {
     if (!m_recordEditor || !m_recordEditor->window()->isVisible())
         return QMainWindow::focusNextPrevChild(next);
     m_recordEditor->window()->activateWindow();
-    if (m_commands->isChecked("mnuEditOdom")) m_recordEditor->focusOdometer();
+    if (m_commands->isChecked("mnuEditOdom")) m_recordEditor->transactions().focusOdometer();
     return true;
 }
 

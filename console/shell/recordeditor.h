@@ -5,6 +5,42 @@
 class DataSource;
 class Grid;
 class QWidget;
+class RecordNews;
+
+/// What the menus do on the Accounts, Cards and Transactions tabs, as far as the tabs can.
+class AccountCommands {
+public:
+    virtual ~AccountCommands() = default;
+    virtual void AcctTabLoadCardDefault(bool) {}
+};
+
+class CardCommands {
+public:
+    virtual ~CardCommands() = default;
+    virtual void CardReassignAccount() {}
+    virtual void CardTabSupListBoxUpdate() {}         // reads the code tables again
+    virtual QString cardType() const { return "A"; }  // chosen in `cardCboCardType`: S, D, V or A for all
+    virtual void cardTabSetCardDefaults(bool) {}
+    virtual void cardTabLoadCardDefault(const QString &) {}
+    virtual bool CardTabChanged() const { return false; }
+    virtual void cardTabNeedUpdate() {}
+    virtual void cardTabFormReset() {}
+};
+
+class TransactionCommands {
+public:
+    virtual ~TransactionCommands() = default;
+    virtual bool transExistIncomplete() const { return false; }
+    virtual bool transExistBadOdometer() const { return false; }
+    virtual void transSetToEditable(bool) {}
+    virtual void transEditImcomplete(bool) {}
+    virtual void transEditBadOdom(bool) {}
+    virtual void transEditTransactions(bool) {}
+    virtual void transNetworkTrans() {}
+    virtual void transDoneWithNetworkTrans() {}
+    virtual void TransTabRefresh() {}
+    virtual void focusOdometer() {}  // `transTxtOdom`
+};
 
 /// The record editor `frmtabs` as the rest of the console knows it. There is one; it is made, hidden,
 /// when the main window loads, and closing it only hides it again.
@@ -35,26 +71,13 @@ public:
     /// Offers to save a changed record. False: it could not be saved, so nothing may close now.
     virtual bool SaveAnyChangeHasBeenMade() = 0;
 
-    // Accounts and cards.
-    virtual void CardReassignAccount() = 0;
-    virtual void CardTabSupListBoxUpdate() = 0;  // reads the code tables again
-    virtual QString cardType() const = 0;        // chosen in `cardCboCardType`: S, D, V or A for all
-    virtual void cardTabSetCardDefaults(bool on) = 0;
-    virtual void cardTabLoadCardDefault(const QString &cardType) = 0;
-    virtual bool CardTabChanged() const = 0;
-    virtual void cardTabNeedUpdate() = 0;
-    virtual void cardTabFormReset() = 0;
-    virtual void AcctTabLoadCardDefault(bool on) = 0;
+    virtual AccountCommands &accounts() = 0;
+    virtual CardCommands &cards() = 0;
+    virtual TransactionCommands &transactions() = 0;
 
-    // Transactions and their views.
-    virtual bool transExistIncomplete() const = 0;
-    virtual bool transExistBadOdometer() const = 0;
-    virtual void transSetToEditable(bool on) = 0;
-    virtual void transEditImcomplete(bool on) = 0;
-    virtual void transEditBadOdom(bool on) = 0;
-    virtual void transEditTransactions(bool on) = 0;
-    virtual void transNetworkTrans() = 0;
-    virtual void transDoneWithNetworkTrans() = 0;
-    virtual void TransTabRefresh() = 0;
-    virtual void focusOdometer() = 0;  // `transTxtOdom`
+    // What has changed outside of the editor.
+    virtual RecordNews &news() = 0;
+    virtual void TabRefreshDataControl() = 0;  // records were imported
+    virtual void ToggleControls() = 0;         // the options
+    virtual void UpdateCaptions() = 0;         // the operator's own words for some fields
 };

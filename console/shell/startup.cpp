@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "platform/forms/form.h"
 #include "platform/maintenance.h"
+#include "recordeditor.h"
 #include "schema/dbupdater.h"
 #include "splash.h"
 #include "systemsettings.h"
@@ -124,6 +125,8 @@ bool StartUpApplication(const Modules &modules) {
         splash.staySeen();
         splash.close();
         gMainForm->show();
+        if (gCurrentView)  // as it was when the console last ended
+            gMainForm->recordEditor()->window()->show();
         gRestarting = false;
         return true;
     } catch (const Error &error) {

@@ -122,7 +122,7 @@ void ViewCommands::showEditor(RecordEditor::Tab tab) {
 
 /// Closing the record editor has switched off what works on it.
 void ViewCommands::enableFor(RecordEditor::Tab tab) {
-    const RecordEditor &editor = *m_main.recordEditor();
+    RecordEditor &editor = *m_main.recordEditor();
     m_commands.setEnabled({"mnuRecords", "mnuEdit", "twFind"}, true);
     switch (tab) {
         case RecordEditor::Sites:
@@ -132,15 +132,15 @@ void ViewCommands::enableFor(RecordEditor::Tab tab) {
             m_commands.setEnabled("DefCard", true);
             break;
         case RecordEditor::Cards:
-            m_commands.setEnabled("DefCard", editor.cardType() != "A");
+            m_commands.setEnabled("DefCard", editor.cards().cardType() != "A");
             break;
         case RecordEditor::Transactions:
             if (m_commands.isChecked("mnuEditImCompleted")) return m_main.MenuEditImCompletedState(true);
             if (m_commands.isChecked("mnuEditOdom")) return m_main.MenuEditOdomState(true);
             if (m_commands.isChecked("mnuEditTrans")) return m_main.MenuEditTransState(true);
             m_commands.setEnabled("EditTrans", true);
-            m_commands.setEnabled("BadOdom", editor.transExistBadOdometer());
-            m_commands.setEnabled("IncompTrans", editor.transExistIncomplete());
+            m_commands.setEnabled("BadOdom", editor.transactions().transExistBadOdometer());
+            m_commands.setEnabled("IncompTrans", editor.transactions().transExistIncomplete());
             break;
     }
 }
@@ -152,11 +152,11 @@ void ViewCommands::toggleNetworkTransactions() {
     m_commands.setChecked("mnuViewNWtrans", on);
     if (on) editor.setCurrentTab(RecordEditor::Transactions);
     lockForNetworkView(on);
-    editor.transSetToEditable(false);
+    editor.transactions().transSetToEditable(false);
     if (on)
-        editor.transNetworkTrans();
+        editor.transactions().transNetworkTrans();
     else
-        editor.transDoneWithNetworkTrans();
+        editor.transactions().transDoneWithNetworkTrans();
     ShowStatusText(text(on ? 9026 : 9025));
 }
 
@@ -169,14 +169,14 @@ void ViewCommands::lockForNetworkView(bool locked) {
     for (auto tab : {RecordEditor::Sites, RecordEditor::Accounts, RecordEditor::Cards})
         editor.setTabEnabled(tab, !locked);
     const bool free = !locked && editor.currentTab() == RecordEditor::Transactions;
-    m_commands.setEnabled("BadOdom", free && editor.transExistBadOdometer());
-    m_commands.setEnabled("IncompTrans", free && editor.transExistIncomplete());
+    m_commands.setEnabled("BadOdom", free && editor.transactions().transExistBadOdometer());
+    m_commands.setEnabled("IncompTrans", free && editor.transactions().transExistIncomplete());
 }
 
 void ViewCommands::editCodeTable(int table) {
     m_main.configuration()->editCodeTable(table, &m_main);
     if (m_main.UpdateTheSupportTable && m_main.recordEditor())
-        m_main.recordEditor()->CardTabSupListBoxUpdate();
+        m_main.recordEditor()->cards().CardTabSupListBoxUpdate();
     m_main.UpdateTheSupportTable = false;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/editor/recordnews.h"
 #include "console/shell/mainwindow.h"
 #include "console/shell/recordeditor.h"
 #include "console/shell/reports.h"
@@ -13,7 +14,7 @@
 /// The console's other parts, for tests of the main window: they do what the test tells them to and
 /// note what they were asked.
 
-struct FakeEditor : RecordEditor {
+struct FakeEditor : RecordEditor, AccountCommands, CardCommands, TransactionCommands {
     explicit FakeEditor(QStringList &asked) : asked(asked) {
         form.setObjectName("frmtabs");
         form.setWindowTitle("Halcyon Data Access");
@@ -32,6 +33,13 @@ struct FakeEditor : RecordEditor {
     void ExecutionDeleteRecord() override { asked += "delete"; }
     void FindInfoInTabs() override { asked += "find"; }
     bool SaveAnyChangeHasBeenMade() override { return saved; }
+    AccountCommands &accounts() override { return *this; }
+    CardCommands &cards() override { return *this; }
+    TransactionCommands &transactions() override { return *this; }
+    RecordNews &news() override { return changes; }
+    void TabRefreshDataControl() override { asked += "read again"; }
+    void ToggleControls() override { asked += "options"; }
+    void UpdateCaptions() override { asked += "captions"; }
     void CardReassignAccount() override { asked += "reassign"; }
     void CardTabSupListBoxUpdate() override { asked += "code tables"; }
     QString cardType() const override { return type; }
@@ -56,6 +64,7 @@ struct FakeEditor : RecordEditor {
 
     QStringList &asked;
     QWidget form;
+    RecordNews changes;
     DataSource rows;
     Grid list{"dbgSites", rows, {}, &form};
     Tab tab = Sites;

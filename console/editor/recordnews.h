@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QObject>
+
+/// What the tabs of the record editor, and others, tell them all about records that they have changed.
+class RecordNews : public QObject {
+    Q_OBJECT
+signals:
+    void siteAdded(const QString &id, const QString &name);
+    void siteChanged();
+    void siteDeleted(const QString &id);
+    void controllersChanged();  // the sites have others now; SystemSettingsFlags tells which
+    void fuelProvidersChanged();
+};
