@@ -1,11 +1,13 @@
 #include "shell/modules.h"
 
+#include "editor/frmtabs.h"
 #include "shell/configuration.h"
 #include "shell/equipment.h"
-#include "shell/recordeditor.h"
 #include "shell/reports.h"
 #include "shell/sitecommands.h"
 
 Modules consoleModules() {
-    return {};
+    Modules modules;
+    modules.recordEditor = [](frmMain &main) { return std::make_unique<frmtabs>(main); };
+    return modules;
 }

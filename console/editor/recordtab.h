@@ -1,0 +1,93 @@
+#pragma once
+
+#include "platform/forms/datasource.h"
+#include "platform/forms/grid.h"
+#include "platform/forms/layout.h"
+
+class Commands;
+class QMenu;
+class QPushButton;
+
+/// One tab of the record editor: the records of a table in a grid, the fields of the current one, and
+/// the three buttons that every tab has. The first of them begins a new record, or saves the one that
+/// the operator has changed. The editor treats all its tabs alike, through this class.
+class RecordTab : public QWidget {
+    Q_OBJECT
+public:
+    /// The numbers of the texts that name the tab and tell its state.
+    struct Texts {
+        int caption;
+        int name;  // in a question
+        int browsing;
+        int changed;
+        int adding = 0;  // 0: as while browsing
+        int saving = 0;
+    };
+    const Texts &texts() const { return m_texts; }
+
+    DataSource &source() { return m_source; }
+    const DataSource &source() const { return m_source; }
+    Grid &grid() { return *m_grid; }
+
+    bool isNew() const;      // a record is being added
+    bool isChanged() const;  // the record has unsaved edits
+
+    // What can be done now; the buttons and the Records menu follow these.
+    bool canAddOrSave() const;
+    bool canCancel() const { return isNew() || isChanged(); }
+    bool canDelete() const;
+
+    void addOrSave();
+    bool save();
+    void cancel();
+    void remove();
+    /// Lets the operator save or drop what he has changed. False: it could not be saved.
+    bool offerToSave(const QString &question);
+
+    void refresh();  // reads the records again; while the operator edits one, when he has finished
+    void sort(Qt::SortOrder order);  // by the column whose header was clicked last
+
+    virtual QString statusText() const;
+    virtual void followSettings() {}            // when the editor loads and when the options have changed
+    virtual void updateCommands(Commands &) {}  // of the main window that are this tab's own
+
+signals:
+    void stateChanged();  // what can be done, the number of records, the status text
+
+protected:
+    /// The names of the buttons begin with the prefix: "Site" makes SiteCmdAdd.
+    RecordTab(const Texts &texts, const QString &prefix, const QString &gridName = {},
+              std::vector<GridColumn> columns = {});
+
+    LayoutItems recordButtons();
+    void setContent(const LayoutItem &content);
+    Fields &fields() { return *m_fields; }
+    void updateState();
+
+    /// Opens the records that the tab lists, in the order of a field.
+    virtual void load(const QString &field, Qt::SortOrder order) = 0;
+    /// Checks the fields and stores them. False: the operator has been told what is wrong.
+    virtual bool store() = 0;
+    virtual void removeRecord() { m_source.remove(); }
+    virtual void tellWhyNotRemoved(const Error &error);
+    virtual bool mayAdd() const { return true; }
+    virtual bool mayDelete() const { return true; }
+    virtual void recordShown() {}  // another one, a new one, or the same one anew
+
+private:
+    void showRecord();
+    void tellWhyNotSaved(const Error &error);
+    void tellThatRecordIsGone();
+    void addMenu();
+    void showMenu(const QString &field, Qt::MouseButton button);
+
+    const Texts m_texts;
+    const QString m_prefix;
+    DataSource m_source;
+    Grid *m_grid;
+    Fields *m_fields = nullptr;
+    QPushButton *m_addButton = nullptr, *m_deleteButton = nullptr, *m_cancelButton = nullptr;
+    QMenu *m_menu;
+    QString m_sortField;
+    bool m_outdated = false;
+};

@@ -1,0 +1,150 @@
+#include "frmemployees.h"
+
+#include "console/shell/common.h"
+#include "console/shell/globals.h"
+
+#include <QApplication>
+#include <QListWidget>
+#include <QPushButton>
+
+frmEmployees::frmEmployees(const QString &siteId, QWidget *parent)
+    : Form("frmEmployees", "Site Employees", parent), m_siteId(siteId), m_list(new QListWidget) {
+    m_list->setObjectName("listName");
+    setContent(content());
+    findChild<QLineEdit *>("txtSSN")->setEchoMode(QLineEdit::PasswordEchoOnEdit);  // for its owner's eyes
+    fields().setOrder({"listName",  "txtLastName", "txtFirstName", "txtSSN",    "txtAddress1",
+                       "txtCity",   "txtState",    "txtZipCode",   "txtPhNum",  "txtCellPager",
+                       "chkMng",    "chkMainCont", "cmdNew",       "CmdDelete", "cmdOK",
+                       "cmdCancel", "CmdApply",    "dtpHireDate",  "txtNotes",  "txtEmpId"});
+    rememberPlace(this, consoleSettings, "frmEmployee", {2400, 1500});
+
+    fields().follow(m_employees);
+    connect(&fields(), &Fields::edited, this, &frmEmployees::updateButtons);
+    connect(&m_employees, &DataSource::rowsChanged, this, &frmEmployees::LoadMyList);
+    connect(&m_employees, &DataSource::rowShown, this, &frmEmployees::showEmployee);
+    connect(m_list, &QListWidget::currentRowChanged, this, &frmEmployees::choose);
+    m_employees.mayLeaveRow = [this] { return offerToSave(); };
+    m_employees.open(gWorkspace->open(gDBPath).edit("SELECT * FROM SiteEmps WHERE SiteID = ?", siteId));
+}
+
+LayoutItem frmEmployees::content() {
+    const auto required = [this](TextField *&field, const char *message) {
+        return [this, &field, message] {
+            if (!field->text().isEmpty()) return true;
+            showMessage(this, message);
+            return false;
+        };
+    };
+    return column({
+        row({
+            LayoutItem(m_list).width(20),
+            group("fraPData", text(3536),
+                  {
+                      textField("txtLastName", text(3520), 50)
+                          .bind("LastName")
+                          .check(required(m_lastName, "Employee's last name is a required entry."))
+                          .to(m_lastName),
+                      textField("txtFirstName", text(3521), 50).bind("FirstName"),
+                      textField("txtSSN", text(3522), 11).keys("[-0-9.]").bind("SSN").keepEmpty(),
+                      textField("txtAddress1", text(3523), 100).keys(Keys::AlphaNum).bind("Address1"),
+                      textField("txtCity", text(3524), 50).keys(Keys::AlphaNum).bind("City"),
+                      textField("txtState", text(3525), 20).keys(Keys::AlphaNum).bind("State"),
+                      textField("txtZipCode", text(3526), 20).keys(Keys::AlphaNum).bind("ZipCode"),
+                      textField("txtPhNum", text(3527), 30).keys(Keys::Phone).bind("Phone"),
+                      textField("txtCellPager", text(3528), 30).keys(Keys::Phone).bind("CellPhone"),
+                  }),
+            group("fraSData", text(3537),
+                  {
+                      textField("txtEmpId", text(3529), 25)
+                          .keys(Keys::AlphaNum)
+                          .bind("EmpID")
+                          .check(required(m_id, "Employee ID is a required entry."))
+                          .to(m_id),
+                      dateField("dtpHireDate", text(3530)).bind("HireDate"),
+                      notesField("txtNotes", text(3531)).bind("Memo"),
+                      checkBox("chkMng", text(3532)).bind("Manager"),
+                      checkBox("chkMainCont", text(3533)).bind("MainCont"),
+                  }),
+        }),
+        row({
+            button("cmdNew", text(504), [this] { addNew(); }).to(m_new),
+            button("CmdDelete", text(505), [this] { remove(); }).to(m_delete),
+            buttons({
+                okButton("cmdOK", text(501), [this] { ok(); }).to(m_ok),
+                cancelButton("cmdCancel", text(502)),
+                button("CmdApply", text(503), [this] { FormSave(); }).to(m_apply),
+            }),
+        }),
+    });
+}
+
+// ---- Showing employees ----
+
+void frmEmployees::LoadMyList() {
+    const QSignalBlocker quiet(m_list);
+    m_list->clear();
+    const Recordset &rows = m_employees.rows();
+    for (qint64 row = 0; row < rows.count(); ++row) {
+        const auto value = [&](const char *field) { return rows.valueAt(row, rows.fieldIndex(field)); };
+        QString name = value("LastName").toString();
+        if (!value("FirstName").isNull()) name += ", " + value("FirstName").toString();
+        m_list->addItem(name.isEmpty() ? value("EmpID").toString() : name);
+    }
+}
+
+void frmEmployees::showEmployee() {
+    const QSignalBlocker quiet(m_list);
+    m_list->setCurrentRow(isNew() ? -1 : int(m_employees.position()));
+    for (const char *frame : {"fraPData", "fraSData"})
+        findChild<QWidget *>(frame)->setEnabled(isNew() || m_employees.hasRow());
+    updateButtons();
+}
+
+void frmEmployees::updateButtons() {
+    m_new->setEnabled(!isNew());
+    m_delete->setEnabled(!isNew() && m_employees.hasRow());
+    m_ok->setEnabled(m_employees.hasRow() || fields().changed());
+    m_apply->setEnabled(fields().changed());
+}
+
+void frmEmployees::choose(int row) {
+    if (!m_employees.moveTo(qint64(row))) showEmployee();  // who is still being edited
+}
+
+// ---- Changing them ----
+
+bool frmEmployees::offerToSave() {
+    if (!fields().changed()) return true;
+    QApplication::beep();
+    return ask(this, "Do you want to save the changes?") != QMessageBox::Yes || FormSave();
+}
+
+void frmEmployees::addNew() {
+    const bool replacesShown = m_employees.hasRow();
+    m_employees.add();
+    fields().setChanged(replacesShown);
+    updateButtons();
+    m_lastName->setFocus();
+}
+
+bool frmEmployees::FormSave() {
+    if (m_id->text().isEmpty()) {
+        showMessage(this, "Employee ID is a required entry.");
+        m_id->setFocus();
+        return false;
+    }
+    return showErrors("frmEmployees/FormSave", [this] {
+        fields().store(m_employees.rows());
+        m_employees.rows()["SiteId"] = m_siteId;
+        m_employees.save();
+    });
+}
+
+void frmEmployees::ok() {
+    if (!fields().changed() || FormSave()) accept();
+}
+
+void frmEmployees::remove() {
+    QApplication::beep();
+    if (ask(this, text(9023)) == QMessageBox::Yes) m_employees.remove();
+}

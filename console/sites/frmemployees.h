@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/forms/datasource.h"
+#include "platform/forms/form.h"
+
+class QListWidget;
+
+/// The employees of a site.
+class frmEmployees : public Form {
+    Q_OBJECT
+public:
+    frmEmployees(const QString &siteId, QWidget *parent);
+
+private:
+    LayoutItem content();
+    void LoadMyList();
+    void showEmployee();
+    void updateButtons();
+    void choose(int row);
+    bool offerToSave();
+    void addNew();
+    bool FormSave();
+    void ok();
+    void remove();
+    bool isNew() const { return m_employees.rows().editMode() == Recordset::Adding; }
+
+    const QString m_siteId;
+    DataSource m_employees;
+    QListWidget *m_list;
+    TextField *m_lastName, *m_id;
+    QPushButton *m_new, *m_delete, *m_ok, *m_apply;
+};

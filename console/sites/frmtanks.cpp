@@ -1,0 +1,227 @@
+#include "frmtanks.h"
+
+#include "console/shell/common.h"
+#include "console/shell/globals.h"
+#include "platform/forms/grid.h"
+
+#include <QApplication>
+#include <QGroupBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QLayout>
+#include <QPushButton>
+
+frmTanks::frmTanks(const QString &siteId, QWidget *parent)
+    : Form("frmTanks", text(4700), parent),
+      m_siteId(siteId),
+      m_db(gWorkspace->open(gDBPath)),
+      m_site(m_db, siteId),
+      m_hasGroups(m_site.hasGroups()) {
+    setContent(content());
+    fields().setOrder({"lvwTanks", "cboPrimary", "cboSec", "cboPercentage", "cmdNew", "CmdEdit", "CmdDelete",
+                       "cmdCancel", "CmdApply", "CmdCancelEdit", "cmdOK", "cboGrpId", "cboTankId",
+                       "cboTankType", "cboProdId"});
+    m_details->layout()->setContentsMargins({});
+    m_list->setMinimumWidth(m_list->horizontalHeader()->length() + 20);
+    layout()->setSizeConstraint(QLayout::SetFixedSize);  // follows what is in sight
+    rememberPlace(this, consoleSettings, "frmTanks", {4080, 1500});
+
+    fillLists();
+    connect(m_type, &QComboBox::currentIndexChanged, this, &frmTanks::arrangeForType);
+    connect(&fields(), &Fields::edited, m_ok, [this] { m_ok->setEnabled(true); });
+    connect(&m_tanks, &DataSource::rowShown, this, &frmTanks::showTank);
+    m_tanks.open(m_site.open());
+    SetEditMode(false);
+}
+
+LayoutItem frmTanks::content() {
+    const auto product = [this](const Value &id) {
+        const int entry = m_product->findData(id.toString());
+        return entry < 0 ? QString() : m_product->itemText(entry).trimmed();
+    };
+    m_list =
+        new Grid("lvwTanks", m_tanks,
+                 {{"TankID", text(4701), 8, [](const Value &id) { return text(4701) + id.toString(); }},
+                  {"ProdId", text(4702), 22, product},
+                  {"Ttype", text(4708), 24, [](const Value &type) { return TankTypeText(type.toInt()); }}});
+    m_details = new QWidget;
+    const LayoutItems details = {
+        row({dropDown("cboTankId", text(4724)).to(m_number), dropDown("cboGrpId", text(4738)).to(m_group)}),
+        dropDown("cboTankType", text(4708)).width(26).to(m_type),
+        dropDown("cboProdId", text(4702)).width(26).to(m_product),
+        buttons({button("CmdApply", text(6106), [this] { SaveTheForm(); }),
+                 button("CmdCancelEdit", text(502),
+                        [this] {
+                            m_tanks.cancel();
+                            SetEditMode(false);
+                        }),
+                 okButton("cmdOK", text(501), [this] { ok(); }).to(m_ok)}),
+    };
+    return column({
+        row({
+            m_list,
+            column({
+                button("cmdNew", text(6101),
+                       [this] {
+                           m_tanks.add();
+                           SetEditMode(true);
+                       })
+                    .to(m_add),
+                button("CmdEdit", text(6102), [this] { SetEditMode(true); }).to(m_edit),
+                button("CmdDelete", text(505), [this] { remove(); }).to(m_delete),
+                cancelButton("cmdCancel", text(507)).to(m_close),
+            }),
+        }),
+        group("FraBlendInfo", text(4706),
+              {
+                  dropDown("cboPrimary", text(4703)).to(m_primary),
+                  dropDown("cboSec", text(4704)).to(m_secondary),
+                  comboBox("cboPercentage", text(4705)).keys("[0-9.%]").to(m_percentage),
+              })
+            .to(m_blend),
+        LayoutItem(LayoutItem::Control, details, m_details),
+    });
+}
+
+void frmTanks::fillLists() {
+    for (int type = 0; type <= int(TankType::Blended); ++type) m_type->addItem(TankTypeText(type));
+    for (int group = 1; group <= 8; ++group) m_group->addItem(QString::number(group));
+    for (int percent = 50; percent <= 75; ++percent) m_percentage->addItem(QString::number(percent));
+    m_product->addItem({});
+    for (const Row &row : m_db.read("SELECT ProdId, Description FROM Products WHERE Description IS NOT NULL"))
+        m_product->addItem(row[1].toString(), row[0].toString());
+}
+
+// ---- Showing a tank ----
+
+void frmTanks::showTank() {
+    Recordset &tank = m_tanks.rows();
+    const auto value = [&](const char *field) {  // nothing without a tank, or when somebody has deleted it
+        return tank.editMode() == Recordset::NoEdit ? Value() : Value(tank[field]);
+    };
+    const int type = value("Ttype").toInt();
+    m_type->setCurrentIndex(type >= 0 && type < m_type->count() ? type : 0);
+    arrangeForType();
+    m_product->select(value("ProdId"));
+    m_group->select(value("LGGrp"));
+    m_primary->select(value("PrimaryTankId"));
+    m_secondary->select(value(this->type() == TankType::ManifoldSlave ? "PrimaryTankId" : "SecondaryTankId"));
+    const Value share = value("PrimBlendPercentage");
+    if (this->type() == TankType::Blended && !share.isNull())
+        m_percentage->setEditText(QString::number(share.toDouble() * 100));
+    fields().setChanged(false);
+}
+
+/// A blended tank has two others that feed it, a manifold slave has its master.
+void frmTanks::arrangeForType() {
+    const bool isBlended = type() == TankType::Blended, isSlave = type() == TankType::ManifoldSlave;
+    m_blend->setEnabled(isBlended || isSlave);
+    m_blend->setTitle(text(isSlave ? 4709 : 4706));
+    labelOf(m_secondary)->setText(text(isSlave ? 4710 : 4704));
+    m_secondary->setEnabled(m_editing && (isBlended || isSlave));
+    for (DropDown *list : {m_primary, m_percentage}) {
+        list->setVisible(!isSlave);
+        list->setEnabled(m_editing && isBlended);
+    }
+    m_percentage->setCurrentIndex(-1);
+    m_percentage->clearEditText();
+
+    std::vector<TankType> primary, secondary;
+    if (isBlended) primary = {TankType::StandardPrimary, TankType::MasterPrimary};
+    if (isBlended) secondary = {TankType::StandardSecondary, TankType::MasterSecondary};
+    if (isSlave) secondary = {TankType::ManifoldMaster};
+    offerTanks(m_primary, primary);
+    offerTanks(m_secondary, secondary);
+    m_group->setVisible(m_hasGroups &&
+                        (type() == TankType::ManifoldMaster || type() == TankType::MasterPrimary));
+}
+
+void frmTanks::offerTanks(DropDown *list, const std::vector<TankType> &types) const {
+    list->clear();
+    list->addItem({});
+    for (const QString &number : m_site.numbersOf(types)) list->addItem(text(4701) + number, number);
+}
+
+// ---- Changing tanks ----
+
+void frmTanks::SetEditMode(bool editing) {
+    m_editing = editing;
+    const QString own = isNew() || !m_tanks.hasRow() ? QString() : m_tanks.rows()["TankID"].toString();
+    const QStringList numbers = m_site.freeNumbers(own);
+    m_number->clear();
+    m_number->addItems(numbers);
+    if (!own.isEmpty()) m_number->setCurrentText(own);
+
+    m_details->setVisible(editing);
+    m_ok->setEnabled(!isNew());
+    m_list->setEnabled(!editing);
+    m_close->setEnabled(!editing);
+    m_add->setEnabled(!editing && m_tanks.count() < SiteTanks::Most);
+    for (QPushButton *button : {m_edit, m_delete}) button->setEnabled(!editing && m_tanks.hasRow());
+    showTank();
+}
+
+void frmTanks::ok() {
+    if (!fields().changed() || SaveTheForm()) accept();
+}
+
+bool frmTanks::isComplete() {
+    const bool isBlended = type() == TankType::Blended, isSlave = type() == TankType::ManifoldSlave;
+    const QString primary = m_primary->currentText(), secondary = m_secondary->currentText();
+    const struct {
+        bool isWrong;
+        int message;
+        QWidget *control;
+    } faults[] = {
+        {m_product->currentText().isEmpty(), 4711, m_product},
+        {m_group->isVisibleTo(this) && m_group->currentIndex() < 0, 4739, m_group},
+        {isBlended && primary.isEmpty(), 4712, m_primary},
+        {isBlended && secondary.isEmpty(), 4713, m_secondary},
+        {isBlended && secondary == primary, 4714, m_secondary},
+        {isBlended && percentage() <= 0, 4715, m_percentage},
+        {isSlave && secondary.isEmpty(), 4717, m_secondary},
+    };
+    for (const auto &[isWrong, message, control] : faults) {
+        if (!isWrong) continue;
+        showMessage(this, text(message));
+        control->setFocus();
+        return false;
+    }
+    return true;
+}
+
+double frmTanks::percentage() const {
+    return m_percentage->currentText().remove('%').toDouble();
+}
+
+bool frmTanks::SaveTheForm() {
+    if (!isComplete() || !showErrors("frmTanks/SaveTheForm", [this] { storeTank(); })) return false;
+    SetEditMode(false);
+    return true;
+}
+
+void frmTanks::storeTank() {
+    Recordset &tank = m_tanks.rows();
+    tank["SiteID"] = m_siteId;
+    tank["TankID"] = m_number->currentText();
+    tank["ProdId"] = controlValue(m_product);
+    tank["Ttype"] = int(type());
+    tank["LGGrp"] = m_group->isVisibleTo(this) ? m_group->currentText() : "1";
+    if (type() == TankType::ManifoldSlave) tank["PrimaryTankId"] = controlValue(m_secondary);
+    if (type() == TankType::Blended) {
+        tank["PrimaryTankId"] = controlValue(m_primary);
+        tank["SecondaryTankId"] = controlValue(m_secondary);
+        tank["PrimBlendPercentage"] = percentage() / 100;
+    }
+    m_tanks.save();
+    const Recordset::Bookmark saved = tank.bookmark();
+    m_tanks.refresh();  // a new tank stands last until then
+    m_tanks.moveTo(saved);
+}
+
+void frmTanks::remove() {
+    QApplication::beep();
+    if (ask(this, text(4716)) != QMessageBox::Yes) return;
+    m_tanks.remove();
+    SetEditMode(false);
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/database.h"
+
+struct SystemSettings;
+
+/// Fuelings away from the own sites are booked on this site. It has no equipment and can't be changed.
+inline const QString ReservedSite = "999";
+/// The system type that the console offers for a site.
+constexpr int R410 = 5;
+
+/// The id with its three digits; 0 for `fault`, or the number of the text that tells what is wrong.
+struct SiteIdEntry {
+    QString id;
+    int fault = 0;
+};
+SiteIdEntry siteIdFrom(const QString &entry);
+
+/// Gives a new site its communication settings, with the presets of the database.
+void addSiteSettings(Database db, const QString &site);
+/// Keeps a site's settings, employees and pumps with it when it gets another id.
+void renumberSite(Database db, const QString &site, const QString &id);
+
+/// Finds out which families of site controllers are in use, by the systems of all sites, and stores it.
+/// Without a site all stays as it is.
+void SiteUpdateSysSettings(Database db, SystemSettings &flags);

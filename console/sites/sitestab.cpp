@@ -1,0 +1,269 @@
+#include "sitestab.h"
+
+#include "console/shell/common.h"
+#include "console/shell/equipment.h"
+#include "console/shell/globals.h"
+#include "console/shell/mainwindow.h"
+#include "console/shell/sitecommands.h"
+#include "console/shell/systemsettings.h"
+#include "frmemployees.h"
+#include "frmsitecom.h"
+#include "frmtanks.h"
+#include "platform/forms/messages.h"
+#include "platform/forms/steps.h"
+#include "platform/schema.h"
+#include "shared/logging.h"
+#include "siterecords.h"
+
+#include <QCheckBox>
+#include <QPushButton>
+
+namespace {
+const RecordTab::Texts siteTexts = {
+    .caption = 5520, .name = 1305, .browsing = 9022, .changed = 5926, .adding = 5927, .saving = 5925};
+
+const std::vector<GridColumn> columns = {
+    {"SiteID", "Site ID"},     {"Name", "Site Name", 22},
+    {"Phone1", "Phone", 15},   {"Address1", "Address", 22},
+    {"City", "City", 14},      {"State", "State"},
+    {"ZipCode", "ZipCode", 9}, {"ShortName", "Short Name", 12},
+};
+
+const QStringList focusOrder = {
+    "SiteTxtId",        "siteCboSystem",     "SiteTxtName",     "SiteTxtShortName", "SiteCboFP",
+    "SiteTxtAddress1",  "SiteTxtNetworkNum", "SiteTxtAddress2", "SiteTxtCity",      "SiteTxtState",
+    "SiteTxtZipCode",   "SiteTxtPhone1",     "SiteTxtFax",      "SiteTxtEmail",     "SiteCmdAdd",
+    "SiteCmdDelete",    "SiteCmdCancel",     "SiteCmdPoll",     "SiteCmdComInfo",   "SiteCmdProdTank",
+    "SiteCmdEmployees", "SiteCmdGauge",      "SiteChkUpdate",   "SiteChkR410Key",   "SiteChkCleartrans",
+    "SiteTxtNotes",     "SiteCmdPumps"};
+
+bool refuse(QWidget *control, int message, QMessageBox::Icon icon) {
+    showMessage(control, text(message), icon);
+    return false;
+}
+}  // namespace
+
+SitesTab::SitesTab(frmMain &main, RecordNews &news)
+    : RecordTab(siteTexts, "Site", "dbgSites", columns),
+      m_main(main),
+      m_news(news),
+      m_db(gWorkspace->open(gDBPath)) {
+    setContent(content());
+    fields().setOrder(focusOrder);
+    connect(&m_news, &RecordNews::fuelProvidersChanged, this, &SitesTab::fillProviders);
+    connect(this, &RecordTab::stateChanged, this, [this] {
+        for (QPushButton *button : m_siteButtons) button->setEnabled(!isNew() && siteId() != ReservedSite);
+    });
+    load("SiteID", Qt::AscendingOrder);
+    fillProviders();
+}
+
+LayoutItem SitesTab::content() {
+    // The first site of all is checked when it is saved.
+    const auto leaveId = [this] { return source().count() == 0 || checkId(); };
+    const auto leaveName = [this] { return checkName(); };
+    const auto leaveNumber = [this] { return checkNetworkNumber(); };
+    const auto leaveShortName = [this] {
+        return !m_shortName->text().isEmpty() || refuse(m_shortName, 5928, QMessageBox::Warning);
+    };
+
+    const LayoutItem address = column({
+        row({
+            textField("SiteTxtId", text(5501), 3).keys(Keys::Digits).bind("SiteID").check(leaveId).to(m_id),
+            dropDown("siteCboSystem", text(5502), {{"R410", R410}}).to(m_system),
+        }),
+        textField("SiteTxtName", text(5503), 100).bind("Name").check(leaveName).to(m_name),
+        row({
+            textField("SiteTxtShortName", text(5504), 12)
+                .keys("[^/]")
+                .bind("ShortName")
+                .check(leaveShortName)
+                .to(m_shortName),
+            textField("SiteTxtNetworkNum", text(5507), 4)
+                .keys(Keys::AlphaNum)
+                .bind("R410NetworkNumber")
+                .check(leaveNumber)
+                .to(m_networkNumber),
+        }),
+        dropDown("SiteCboFP", text(5506)).width(28).bind("FuelProvId").to(m_provider),
+        textField("SiteTxtAddress1", text(5505), 100).keys(Keys::AlphaNum).bind("Address1"),
+        textField("SiteTxtAddress2", {}, 100).keys(Keys::AlphaNum).bind("Address2"),
+        textField("SiteTxtCity", text(5508), 50).keys(Keys::AlphaNum).bind("City"),
+        row({
+            textField("SiteTxtState", text(5509), 20).keys(Keys::AlphaNum).bind("State"),
+            textField("SiteTxtZipCode", text(5512), 20).keys(Keys::AlphaNum).bind("ZipCode"),
+        }),
+    });
+    const LayoutItem contact = column({
+        textField("SiteTxtPhone1", text(5513), 30).keys(Keys::Phone).bind("Phone1"),
+        textField("SiteTxtFax", text(5514), 30).keys(Keys::Phone).bind("Fax"),
+        textField("SiteTxtEmail", text(5515), 50).bind("Email"),
+        checkBox("SiteChkUpdate", text(5510)).to(m_updateCards),
+        checkBox("SiteChkR410Key", text(5517)).bind("DadidevIs10Digits").to(m_magneticCards),
+        checkBox("SiteChkCleartrans", text(5511)).bind("ClearTransAftrPoll").to(m_clearTransactions),
+        notesField("SiteTxtNotes", text(5516)).bind("Memo"),
+    });
+    return column({&grid(), row({address, contact}), row(recordButtons()), row(siteButtons())});
+}
+
+LayoutItems SitesTab::siteButtons() {
+    const auto forSite = [this](const char *name, int caption, bool available, std::function<void()> open) {
+        QPushButton *made;
+        LayoutItem item = button(name, text(caption), [this, open] {
+            if (!siteId().isEmpty()) return open();
+            refuse(m_id, 5922, QMessageBox::NoIcon);
+            m_id->setFocus();
+        });
+        item.to(made);
+        available ? m_siteButtons.push_back(made) : made->setEnabled(false);
+        return item;
+    };
+    SiteCommands *server = m_main.siteCommands();
+    Equipment *equipment = m_main.equipment();
+    return {
+        forSite("SiteCmdPoll", 514, server, [=, this] { server->RequestToGetTransFromTab(siteId()); }),
+        forSite("SiteCmdComInfo", 515, true, [this] { editConnection(); }),
+        forSite("SiteCmdProdTank", 516, true, [this] { frmTanks(siteId(), this).exec(); }),
+        forSite("SiteCmdEmployees", 517, true, [this] { frmEmployees(siteId(), this).exec(); }),
+        forSite("SiteCmdGauge", 518, equipment, [=, this] { equipment->editGauge(siteId(), this); }),
+        forSite("SiteCmdPumps", 519, equipment,
+                [=, this] { equipment->editPumps(siteId(), m_name->text(), this); }),
+    };
+}
+
+void SitesTab::editConnection() {
+    frmSiteCom form(siteId(), R410, this);
+    if (!form.hasSettings() &&
+        ask(this, text(5921), QMessageBox::Yes | QMessageBox::No, QMessageBox::Critical) == QMessageBox::No)
+        return;
+    ShowStatusText(text(3600));
+    form.exec();
+    updateState();
+}
+
+// ---- Showing sites ----
+
+void SitesTab::load(const QString &field, Qt::SortOrder order) {
+    const char *direction = order == Qt::DescendingOrder ? " DESC" : "";
+    source().open(m_db.edit("SELECT * FROM Site ORDER BY " + quotedName(field) + direction));
+}
+
+void SitesTab::fillProviders() {
+    const Value chosen = controlValue(m_provider);
+    m_provider->clear();
+    m_provider->addItem(QString(), 0);
+    logErrors("frmtabs/SiteLoadSystemAndFPInfo", [this] {
+        for (const Row &row : m_db.read("SELECT FuelProvId, Name FROM FuelProviders ORDER BY FuelProvId"))
+            if (!row[1].isEmpty()) m_provider->addItem(row[1].toString(), row[0].toInt());
+    });
+    if (canCancel())
+        m_provider->select(chosen);
+    else
+        source().cancel();  // shows that of the site
+}
+
+void SitesTab::followSettings() {
+    // While cards are updated after every poll, it is nothing to choose for a site.
+    fields().bind(m_updateCards, SystemSettingsFlags.UpdateCards ? "" : "UpdateCrdAftrPoll");
+    m_updateCards->setChecked(SystemSettingsFlags.UpdateCards);
+    m_networkNumber->setVisible(SystemSettingsFlags.R410CrdUsedInQul2);
+    m_magneticCards->setVisible(SystemSettingsFlags.R410CrdUsedInQul2);
+    refresh();
+}
+
+void SitesTab::recordShown() {
+    const bool isLocked = !isNew() && (siteId().isEmpty() || siteId() == ReservedSite);
+    fields().lock(isLocked);
+    m_system->setEnabled(!isLocked);
+    for (QWidget *control : std::initializer_list<QWidget *>{m_shortName, m_updateCards, m_clearTransactions})
+        control->setEnabled(false);
+
+    m_system->setCurrentIndex(0);
+    if (isNew()) m_provider->select(0);
+    if (isNew()) m_id->setFocus();
+    const QString system = isNew() || isLocked ? QString() : source().rows()["System"].toString();
+    m_main.commands().setEnabled("mnuUtilRSend", !system.isEmpty() && system != QString::number(R410));
+}
+
+QString SitesTab::siteId() const {
+    const Recordset &sites = source().rows();
+    return isNew() ? QString() : sites.valueAt(sites.position(), sites.fieldIndex("SiteID")).toString();
+}
+
+// ---- Checks ----
+
+bool SitesTab::checkId() {
+    if (!isNew() && m_id->text() == siteId()) return true;
+    const SiteIdEntry entry = siteIdFrom(m_id->text());
+    if (entry.fault) return refuse(m_id, entry.fault, QMessageBox::Critical);
+    m_id->setText(entry.id);
+    return true;
+}
+
+bool SitesTab::checkName() {
+    return !m_name->text().isEmpty() || refuse(m_name, 5924, QMessageBox::Warning);
+}
+
+bool SitesTab::checkNetworkNumber() {
+    if (!SystemSettingsFlags.R410CrdUsedInQul2) return true;
+    const qsizetype length = m_networkNumber->text().size();
+    return length == 4 || refuse(m_networkNumber, length ? 5971 : 5972, QMessageBox::Critical);
+}
+
+// ---- Changing sites ----
+
+bool SitesTab::store() {
+    const std::pair<TextField *, bool (SitesTab::*)()> checks[] = {
+        {m_id, &SitesTab::checkId},
+        {m_name, &SitesTab::checkName},
+        {m_networkNumber, &SitesTab::checkNetworkNumber}};
+    for (const auto &[field, check] : checks) {
+        if ((this->*check)()) continue;
+        field->setFocus();
+        return false;
+    }
+
+    Recordset &site = source().rows();
+    const QString before = siteId(), id = m_id->text(), system = QString::number(R410);
+    const bool hasNewSystem = isNew() || site["System"].toString() != system;
+    fields().store(site);
+    site["System"] = system;
+
+    Transaction saving(*gWorkspace);
+    if (isNew())
+        addSiteSettings(m_db, id);
+    else if (id != before)
+        renumberSite(m_db, before, id);
+    source().save();
+    saving.commit();
+
+    if (hasNewSystem) updateControllers();
+    if (before.isEmpty())
+        emit m_news.siteAdded(id, m_name->text());
+    else
+        emit m_news.siteChanged();
+    return true;
+}
+
+void SitesTab::removeRecord() {
+    const QString id = siteId();
+    source().remove();
+    emit m_news.siteDeleted(id);
+    updateControllers();
+}
+
+bool SitesTab::mayDelete() const {
+    return source().count() > 1 && siteId() != ReservedSite;
+}
+
+void SitesTab::tellWhyNotRemoved(const Error &error) {
+    showMessage(this, error.text() + "\n\n" + text(5850), QMessageBox::Warning);
+    LogError(error.number(), error.text(), "U", gErrDBPath, "frmtabs/SiteCmdDelete_Click");
+}
+
+void SitesTab::updateControllers() {
+    showErrors("frmtabs/SiteUpdateSysSettings", [this] { SiteUpdateSysSettings(m_db, SystemSettingsFlags); });
+    m_main.commands().setEnabled("mnuViewNWtrans", SystemSettingsFlags.AnyBank);
+    m_main.commands().setEnabled("mnuViewCK", SystemSettingsFlags.DADIDEV);
+    emit m_news.controllersChanged();
+}

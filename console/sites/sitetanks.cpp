@@ -1,0 +1,43 @@
+#include "sitetanks.h"
+
+#include "console/shell/common.h"
+
+Recordset SiteTanks::open() const {
+    return m_db.edit("SELECT * FROM SiteTanks WHERE SiteID = ? ORDER BY length(TankID), TankID", m_siteId);
+}
+
+QStringList SiteTanks::freeNumbers(const QString &own) const {
+    QStringList taken;
+    for (const Row &tank : m_db.read("SELECT TankID FROM SiteTanks WHERE SiteID = ?", m_siteId))
+        taken << tank[0].toString();
+    taken.removeAll(own);
+    QStringList numbers;
+    for (int number = 1; number <= Most; ++number)
+        if (const QString text = QString::number(number); !taken.contains(text)) numbers << text;
+    return numbers;
+}
+
+QStringList SiteTanks::numbersOf(const std::vector<TankType> &types) const {
+    QStringList numbers;
+    const char *tanks =
+        "SELECT TankID, Ttype FROM SiteTanks WHERE SiteID = ? ORDER BY length(TankID), TankID";
+    for (const Row &tank : m_db.read(tanks, m_siteId))
+        if (std::find(types.begin(), types.end(), TankType(tank[1].toInt())) != types.end())
+            numbers << tank[0].toString();
+    return numbers;
+}
+
+bool SiteTanks::hasGroups() const {
+    constexpr int levelguard2 = 5, levelguard3 = 6;  // in `GaugeTypes`
+    const int gauge = m_db.value("SELECT GaugeType FROM SiteGauge WHERE SiteID = ?", m_siteId).toInt();
+    return gauge == levelguard2 || gauge == levelguard3;
+}
+
+QString TankTypeText(int type) {
+    constexpr int standard = 4718, primary = 4719, secondary = 4720, master = 4721, slave = 4722,
+                  blended = 4723;
+    static constexpr int texts[][2] = {{standard}, {standard, primary}, {standard, secondary}, {master},
+                                       {slave},    {master, primary},   {master, secondary},   {blended}};
+    if (type < 0 || type >= int(std::size(texts))) type = 0;
+    return text(texts[type][0]) + text(texts[type][1]);
+}

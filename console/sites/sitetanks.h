@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/database.h"
+
+/// What a tank is for, as `SiteTanks.Ttype` holds it.
+enum class TankType {
+    Standard,
+    StandardPrimary,  // feeds blended tanks
+    StandardSecondary,
+    ManifoldMaster,
+    ManifoldSlave,  // names its master as its primary tank
+    MasterPrimary,
+    MasterSecondary,
+    Blended  // from a primary and a secondary tank
+};
+
+/// The tanks of a site and what they are to each other.
+class SiteTanks {
+public:
+    static constexpr int Most = 32;
+
+    SiteTanks(const Database &db, const QString &siteId) : m_db(db), m_siteId(siteId) {}
+
+    Recordset open() const;  // in the order of their numbers
+    /// The numbers that a new tank can have, or the one with this number.
+    QStringList freeNumbers(const QString &own = {}) const;
+    QStringList numbersOf(const std::vector<TankType> &types) const;
+    /// Some gauges report the tanks of a manifold as a group.
+    bool hasGroups() const;
+
+private:
+    Database m_db;
+    const QString m_siteId;
+};
+
+QString TankTypeText(int type);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/component.h"
+#include "platform/files.h"
+#include "platform/maintenance.h"
+#include "schema/dbupdater.h"
+#include "tests/schema/impatience.h"
+
+/// Makes a main database as a new customer has it once the console has started.
+inline void makeCurrentDatabase(const QString &folder, const QString &name) {
+    compactDatabase(programFolder() + "hfwtmplt.dat", withSeparator(folder) + name);
+    const Impatience impatience;
+    const auto updater = createComponent<DBUpdater>();
+    updater->HFWDBPath = folder;
+    updater->HFWDBName = name;
+    updater->HFWVersion = 4;
+    if (updater->Go()) qFatal("%s", qPrintable(updater->ErrorText));
+}

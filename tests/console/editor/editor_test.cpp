@@ -1,0 +1,193 @@
+#include "editorfixture.h"
+
+#include "console/shell/common.h"
+#include "console/shell/globals.h"
+
+#include <QHeaderView>
+#include <QMenu>
+#include <QTimer>
+
+TEST_F(EditorTest, OffersToSaveBeforeItLeavesAChangedTab) {
+    auto *tabs = control<QTabWidget>("Main");
+    answer = QMessageBox::No;
+    enter("SiteTxtName", "dropped");
+    tabs->setCurrentIndex(RecordEditor::Accounts);
+    EXPECT_EQ(messages, QStringList("Sites tab window has been changed.\n\nWould you like to save it ?"));
+    EXPECT_EQ(editor->currentTab(), RecordEditor::Accounts);
+    editor->setCurrentTab(RecordEditor::Sites);
+    EXPECT_EQ(shown("SiteTxtName"), "North");
+
+    answer = QMessageBox::Yes;
+    enter("SiteTxtName", "");
+    tabs->setCurrentIndex(RecordEditor::Cards);
+    EXPECT_EQ(messages.last(), "Enter a name for the site.");
+    EXPECT_EQ(tabs->currentIndex(), RecordEditor::Sites);
+    EXPECT_EQ(shown("SiteTxtName"), "");
+
+    enter("SiteTxtName", "Northern");
+    tabs->setCurrentIndex(RecordEditor::Cards);
+    EXPECT_EQ(tabs->currentIndex(), RecordEditor::Cards);
+    EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '001'"), "Northern");
+}
+
+TEST_F(EditorTest, TheMainWindowFollowsTheTab) {
+    struct State {
+        const char *name, *button;
+        bool add, save, cancel, remove;
+        const char *status;
+    };
+    const auto check = [&](const State &state) {
+        EXPECT_EQ(control<QPushButton>("SiteCmdAdd")->text(), state.button) << state.name;
+        EXPECT_EQ(enabled("SiteCmdAdd"), state.add) << state.name;
+        EXPECT_EQ(enabled("SiteCmdCancel"), state.cancel) << state.name;
+        EXPECT_EQ(enabled("SiteCmdDelete"), state.remove) << state.name;
+        EXPECT_EQ(offered("mnuRecordsAdd"), state.add) << state.name;
+        EXPECT_EQ(offered("mnuRecordsUpdate"), state.save) << state.name;
+        EXPECT_EQ(offered("mnuRecordsRestore"), state.cancel) << state.name;
+        EXPECT_EQ(offered("mnuRecordsDel"), state.remove) << state.name;
+        EXPECT_EQ(control<QLabel>("statusText")->text(), state.status) << state.name;
+    };
+    check({"browsing", "&New", true, false, false, true, "Site Configuration Window"});
+    enter("SiteTxtCity", "Bend");
+    check({"changed", "Sa&ve", true, true, true, false, "Site fields were changed."});
+    main->commands().run("mnuRecordsRestore");
+    EXPECT_EQ(shown("SiteTxtCity"), "Salem");
+    main->commands().run("mnuRecordsAdd");
+    check({"adding", "&New", false, false, true, false, "Create a new site?"});
+    EXPECT_FALSE(enabled("dbgSites"));
+    main->commands().run("mnuRecordsRestore");
+    main->commands().run("mnuRecordsLast");
+    check({"reserved", "&New", true, false, false, false, "Site Configuration Window"});
+    EXPECT_EQ(control<QLabel>("recordCount")->text(), "3   Records");
+
+    EXPECT_TRUE(main->commands().isChecked("Site"));
+    editor->setCurrentTab(RecordEditor::Transactions);
+    EXPECT_FALSE(main->commands().isChecked("Site"));
+    EXPECT_TRUE(main->commands().isChecked("mnuViewTrans"));
+    EXPECT_FALSE(offered("mnuRecordsAdd"));
+    EXPECT_EQ(control<QLabel>("recordCount")->text(), "0   Records");
+}
+
+TEST_F(EditorTest, ClosingOnlyHidesIt) {
+    const auto pressCloseBox = [&] {
+        QCloseEvent event;
+        QSpontaneKeyEvent::setSpontaneous(&event);
+        qApp->notify(editor, &event);  // sendEvent() would make it the program's own
+        if (event.isAccepted()) editor->hide();
+    };
+    choose(1);
+    enter("SiteTxtName", "");
+    pressCloseBox();
+    EXPECT_TRUE(editor->isVisible());
+    EXPECT_FALSE(editor->SaveAnyChangeHasBeenMade());
+
+    answer = QMessageBox::No;
+    pressCloseBox();
+    EXPECT_FALSE(editor->isVisible());
+    EXPECT_FALSE(gCurrentView);
+    EXPECT_FALSE(offered("mnuRecords"));
+    EXPECT_FALSE(main->commands().isChecked("Site"));
+
+    main->commands().run("mnuViewSite");
+    EXPECT_TRUE(editor->isVisible());
+    EXPECT_TRUE(offered("mnuRecords"));
+    EXPECT_TRUE(main->commands().isChecked("Site"));
+    EXPECT_EQ(shown("SiteTxtName"), "South");
+
+    pressCloseBox();
+    main.reset();
+    EXPECT_EQ(consoleSettings.number("frmtabsVisible", -1), 0);
+}
+
+TEST_F(EditorTest, AGridAsksBeforeItLeavesAChangedRow) {
+    enter("SiteTxtName", "");
+    clickRow(1);  // the field holds him, whatever he clicks
+    EXPECT_EQ(messages, QStringList("Enter a name for the site."));
+    choose(1);  // Yes, save it: but a site needs a name
+    EXPECT_EQ(shown("SiteTxtId"), "001");
+    EXPECT_EQ(editor->grid(RecordEditor::Sites).currentIndex().row(), 0);
+
+    enter("SiteTxtName", "Northern");
+    clickRow(1);
+    EXPECT_EQ(messages.last(), "Current record has changed.\nDo you want to save the changes?");
+    EXPECT_EQ(shown("SiteTxtId"), "002");
+    EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '001'"), "Northern");
+
+    answer = QMessageBox::No;
+    enter("SiteTxtName", "dropped");
+    QTest::keyClick(&editor->grid(RecordEditor::Sites), Qt::Key_Up);
+    EXPECT_EQ(shown("SiteTxtId"), "001");
+    EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '002'"), "South");
+    EXPECT_FALSE(enabled("SiteCmdCancel"));
+}
+
+TEST_F(EditorTest, SortsByTheColumnWhoseHeaderWasClicked) {
+    Grid &grid = editor->grid(RecordEditor::Sites);
+    const QPoint city(grid.columnViewportPosition(4) + 5, 5);
+    QTest::mouseClick(grid.horizontalHeader()->viewport(), Qt::LeftButton, {}, city);
+    const auto choose = [&](const char *item) { grid.parent()->findChild<QAction *>(item)->trigger(); };
+    choose("mnuDonw");
+    EXPECT_EQ(shown("SiteTxtCity"), "Salem");
+    choose("mnuNext");
+    EXPECT_EQ(shown("SiteTxtCity"), "Albany");
+    choose("mnuUp");
+    EXPECT_EQ(shown("SiteTxtCity"), "");
+    choose("mnuLast");
+    EXPECT_EQ(shown("SiteTxtCity"), "Salem");
+}
+
+TEST_F(EditorTest, FindsARecord) {
+    QTimer::singleShot(0, [&] {
+        QWidget *find = QApplication::activeModalWidget();
+        enter(find->findChild<QWidget *>("txtFindWhat"), "albany");
+        find->findChild<QComboBox *>("cboSearch")->setCurrentText("City");
+        find->findChild<QPushButton *>("cmdFind")->click();
+        find->close();
+    });
+    main->commands().run("mnuEditFind");
+    EXPECT_EQ(shown("SiteTxtId"), "002");
+}
+
+TEST_F(EditorTest, TellsWhatAnotherConsoleHasDone) {
+    enter("SiteTxtName", "Mine");
+    database().execute("UPDATE Site SET Name = 'Theirs', Fax = '1' WHERE SiteId = '001'");
+    click("SiteCmdAdd");
+    EXPECT_TRUE(messages.takeLast().startsWith("Another user has changed this record"));
+    EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '001'"), "Theirs");
+    click("SiteCmdAdd");
+    EXPECT_EQ(value("SELECT Name || Fax FROM Site WHERE SiteId = '001'"), "Mine1");
+
+    enter("SiteTxtName", "too late");
+    database().execute("DELETE FROM Site WHERE SiteId = '001'");
+    click("SiteCmdAdd");
+    EXPECT_EQ(messages.takeLast(), "Another user has deleted this record.");
+    EXPECT_EQ(shown("SiteTxtId"), "002");
+    EXPECT_EQ(editor->source(RecordEditor::Sites).count(), 2);
+    EXPECT_FALSE(enabled("SiteCmdCancel"));
+
+    database().execute("DELETE FROM Site WHERE SiteId = '999'");
+    waitFor(250);  // rows read lately are kept for a moment
+    messages.clear();
+    clickRow(1);
+    waitUntil([&] { return !messages.isEmpty(); }, 5000);
+    EXPECT_EQ(messages, QStringList("Another user has deleted this record."));
+    EXPECT_EQ(shown("SiteTxtId"), "002");
+}
+
+TEST_F(EditorTest, ReadsImportedRecordsWhenNothingIsBeingEdited) {
+    enter("SiteTxtName", "Northern");
+    database().execute("INSERT INTO Site (SiteId, Name) VALUES ('000', 'Imported')");
+    editor->TabRefreshDataControl();
+    EXPECT_EQ(shown("SiteTxtName"), "Northern");
+    click("SiteCmdAdd");
+    EXPECT_EQ(shown("SiteTxtName"), "Imported");
+    EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '001'"), "Northern");
+}
+
+TEST_F(EditorTest, ShowsAndHidesItsStatusBar) {
+    const int height = editor->height();
+    editor->TurnOnTheStatusBar(false);
+    EXPECT_LT(editor->height(), height);
+    editor->TurnOnTheStatusBar(true);
+    EXPECT_EQ(editor->height(), height);
+}

@@ -1,0 +1,212 @@
+#include "console/sites/frmemployees.h"
+#include "console/sites/frmsitecom.h"
+#include "console/sites/frmtanks.h"
+#include "console/sites/siterecords.h"
+#include "tests/console/editor/editorfixture.h"
+
+#include <QListWidget>
+
+namespace {
+/// A dialog about a site, with the operator in front of it.
+class SiteDialogTest : public EditorTest {
+protected:
+    void open(Form *opened) {
+        form.reset(opened);
+        form->show();
+        form->activateWindow();
+        EXPECT_TRUE(waitUntil([&] { return QApplication::activeWindow() == opened; }, 5000));
+    }
+    template <class T = QWidget>
+    T *control(const char *name) const {
+        return form->findChild<T *>(name);
+    }
+    QString shown(const char *name) const { return controlValue(control(name)).toString(); }
+    bool enabled(const char *name) const { return control(name)->isEnabled(); }
+    void enter(const char *name, const QString &text) const { EditorTest::enter(control(name), text); }
+    void press(const char *name) const { control<QPushButton>(name)->click(); }
+    /// Chooses an entry with the keyboard.
+    void pick(const char *list, const QString &text) const {
+        auto *box = control<QComboBox>(list);
+        ASSERT_GE(box->findText(text), 0) << qPrintable(text);
+        QTest::keyClick(box, Qt::Key_Home);
+        while (box->currentText() != text) QTest::keyClick(box, Qt::Key_Down);
+    }
+
+    std::unique_ptr<Form> form;
+};
+}  // namespace
+
+TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
+    database().execute(
+        "UPDATE SiteConnectInfo SET Baud = '300', Port = 'X', LogInName = 'Waved', Password1 = 'old',"
+        " InActiveTimeout = NULL WHERE SiteID = '001'");
+    open(new frmSiteCom("001", R410, editor));
+    EXPECT_EQ(form->focusWidget()->objectName(), "CboBaud");
+    EXPECT_EQ(shown("CboBaud"), "1200");
+    EXPECT_EQ(shown("CboPort"), "");
+    EXPECT_EQ(shown("txtLogInName"), "");
+    EXPECT_FALSE(enabled("txtPass1"));
+    EXPECT_FALSE(enabled("CmdApply"));
+
+    enter("txtPhone", "9,W555-1234xA");
+    EXPECT_EQ(shown("txtPhone"), "9,W555-1234");
+    enter("txtLogInName", "12345");
+    QTest::mouseClick(control("cmdCancel"), Qt::LeftButton);
+    EXPECT_EQ(messages, QStringList("Password for R410 must be 6 characters."));
+    EXPECT_TRUE(form->isVisible());
+    enter("txtLogInName", "123456");
+    pick("CboParity", "Even");
+    press("CmdApply");
+    EXPECT_FALSE(enabled("CmdApply"));
+    EXPECT_EQ(value("SELECT SitePhone || '|' || Port || Baud || Parity || LogInName || InActiveTimeout"
+                    " || ifnull(Password1, '') FROM SiteConnectInfo WHERE SiteID = '001'"),
+              "9,W555-1234|X1200E1234560");
+
+    enter("CboTimeout", "5x7");
+    press("cmdOK");
+    EXPECT_FALSE(form->isVisible());
+    EXPECT_EQ(value("SELECT InActiveTimeout FROM SiteConnectInfo WHERE SiteID = '001'"), "5");
+}
+
+TEST_F(SiteDialogTest, MakesTheConnectionOfASiteThatHasNone) {
+    database().execute("DELETE FROM SiteConnectInfo WHERE SiteID = '002'");
+    auto *settings = new frmSiteCom("002", R410, editor);
+    open(settings);
+    EXPECT_FALSE(settings->hasSettings());
+    pick("CboPort", "COM12");
+    press("cmdOK");
+    EXPECT_EQ(value("SELECT Port || Baud FROM SiteConnectInfo WHERE SiteID = '002'"), "129600");
+}
+
+TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
+    open(new frmEmployees("001", editor));
+    auto *names = control<QListWidget>("listName");
+    EXPECT_FALSE(enabled("txtLastName"));
+    EXPECT_FALSE(enabled("cmdOK"));
+    EXPECT_FALSE(enabled("CmdDelete"));
+
+    press("cmdNew");
+    EXPECT_EQ(form->focusWidget()->objectName(), "txtLastName");
+    QTest::keyClicks(control("txtLastName"), "Okafor");
+    press("CmdApply");
+    EXPECT_EQ(messages, QStringList("Employee ID is a required entry."));
+    enter("txtEmpId", "17");
+    enter("txtSSN", "123-45-6789");
+    press("CmdApply");
+    EXPECT_EQ(names->currentItem()->text(), "Okafor");
+    EXPECT_EQ(value("SELECT SiteId || EmpID || SSN || HireDate || Manager FROM SiteEmps"),
+              "00117123-45-6789" + QDate::currentDate().toString(Qt::ISODate) + "0");
+
+    press("cmdNew");  // while the focus is in the field that must not be empty
+    enter("txtLastName", "Berg");
+    enter("txtFirstName", "Ida");
+    enter("txtEmpId", "x18");
+    press("CmdApply");
+    EXPECT_EQ(names->item(1)->text(), "Berg, Ida");
+    EXPECT_EQ(value("SELECT SSN FROM SiteEmps WHERE EmpID = 'x18'"), "");
+
+    // Another employee is shown once the changes to this one are saved or dropped.
+    enter("txtEmpId", "");
+    messages.clear();
+    names->setCurrentRow(0);
+    EXPECT_EQ(messages,
+              QStringList({"Do you want to save the changes?", "Employee ID is a required entry."}));
+    EXPECT_EQ(names->currentRow(), 1);
+    EXPECT_EQ(shown("txtLastName"), "Berg");
+    answer = QMessageBox::No;
+    names->setCurrentRow(0);
+    EXPECT_EQ(shown("txtLastName"), "Okafor");
+    EXPECT_FALSE(enabled("CmdApply"));
+
+    answer = QMessageBox::Yes;
+    press("CmdDelete");
+    EXPECT_EQ(names->count(), 1);
+    EXPECT_EQ(shown("txtLastName"), "Berg");
+    enter("txtLastName", "dropped");
+    press("cmdCancel");
+    EXPECT_EQ(value("SELECT group_concat(LastName) FROM SiteEmps"), "Berg");
+}
+
+TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
+    open(new frmTanks("001", editor));
+    EXPECT_FALSE(enabled("CmdEdit"));
+    EXPECT_FALSE(control("cboProdId")->isVisible());
+
+    struct Tank {
+        const char *number, *type, *product;
+    };
+    const Tank tanks[] = {{"2", "Standard/Primary", "Diesel No. 2"},
+                          {"10", "Standard/Secondary", "Biodiesel"},
+                          {"3", "Manifold Master", "Diesel No. 2"}};
+    for (const Tank &tank : tanks) {
+        press("cmdNew");
+        pick("cboTankId", tank.number);
+        pick("cboTankType", tank.type);
+        press("CmdApply");
+        EXPECT_EQ(messages.takeLast(), "Product ID is a required entry.");
+        pick("cboProdId", tank.product);
+        press("CmdApply");
+    }
+    press("cmdNew");
+    EXPECT_EQ(shown("cboTankId"), "1");
+    pick("cboProdId", "Diesel, Dyed");
+    pick("cboTankType", "Blended");
+    press("CmdApply");
+    EXPECT_EQ(messages.takeLast(), "The Primary Tank ID is required for blended product.");
+    pick("cboPrimary", "Tank2");
+    pick("cboSec", "Tank10");
+    enter("cboPercentage", "60%");
+    press("CmdApply");
+    EXPECT_FALSE(control("cboProdId")->isVisible());
+    EXPECT_EQ(
+        value("SELECT PrimaryTankId || '|' || SecondaryTankId || '|' || PrimBlendPercentage || '|' || LGGrp"
+              " || '|' || ProdId || Ttype FROM SiteTanks WHERE TankID = '1'"),
+        "2|10|0.6|1|067");
+
+    const QAbstractItemModel *list = control<QTableView>("lvwTanks")->model();
+    QStringList listed;
+    for (int row = 0; row < list->rowCount(); ++row)
+        listed << list->index(row, 0).data().toString() + ' ' + list->index(row, 2).data().toString();
+    EXPECT_EQ(listed, QStringList({"Tank1 Blended", "Tank2 Standard/Primary", "Tank3 Manifold Master",
+                                   "Tank10 Standard/Secondary"}));
+    EXPECT_EQ(shown("cboPercentage"), "60");
+
+    // Its readings go along when a tank gets another number, and go with it.
+    database().execute(
+        "INSERT INTO SiteTankInventory (SiteID, TankID, InventoryDate) VALUES ('001', '1', '2026-01-01')");
+    press("CmdEdit");
+    pick("cboTankId", "32");
+    press("CmdApply");
+    EXPECT_EQ(value("SELECT TankID FROM SiteTankInventory"), "32");
+    press("CmdDelete");
+    EXPECT_EQ(value("SELECT count(*) FROM SiteTankInventory"), 0);
+    EXPECT_EQ(value("SELECT count(*) FROM SiteTanks"), 3);
+
+    press("cmdNew");
+    press("CmdCancelEdit");
+    press("CmdEdit");
+    press("cmdOK");
+    EXPECT_EQ(value("SELECT count(*) FROM SiteTanks"), 3);
+}
+
+TEST_F(SiteDialogTest, AsksForTheGroupOfAManifoldThatTheGaugeReportsSo) {
+    database().execute("INSERT INTO SiteGauge (SiteID, GaugeType) VALUES ('001', 5)");
+    open(new frmTanks("001", editor));
+    press("cmdNew");
+    EXPECT_FALSE(control("cboGrpId")->isVisible());
+    pick("cboTankType", "Manifold Master");
+    EXPECT_TRUE(control("cboGrpId")->isVisible());
+    pick("cboProdId", "Diesel No. 2");
+    press("CmdApply");
+    EXPECT_TRUE(messages.takeLast().startsWith("Group ID is a required entry"));
+    pick("cboGrpId", "3");
+    press("CmdApply");
+    press("cmdNew");
+    pick("cboTankType", "Manifold Slave");
+    pick("cboProdId", "Diesel No. 2");
+    press("CmdApply");
+    EXPECT_EQ(messages.takeLast(), "A Master Tank ID is required for manifolded tanks.");
+    pick("cboSec", "Tank1");
+    press("CmdApply");
+    EXPECT_EQ(value("SELECT group_concat(LGGrp || ifnull(PrimaryTankId, '-')) FROM SiteTanks"), "3-,11");
+}

@@ -1,0 +1,160 @@
+#include "console/shell/systemsettings.h"
+#include "console/sites/siterecords.h"
+#include "platform/schema.h"
+#include "tests/console/editor/editorfixture.h"
+
+#include <QSignalSpy>
+
+using SitesTest = EditorTest;
+
+TEST(SiteId, HasThreeDigitsAndFitsAnR410) {
+    const std::tuple<const char *, const char *, int> cases[] = {{"7", "007", 0},      {"42", "042", 0},
+                                                                 {"099", "099", 0},    {"", "", 5923},
+                                                                 {"100", "100", 5933}, {"1a", "1a", 5933}};
+    for (const auto &[entry, id, fault] : cases) {
+        EXPECT_EQ(siteIdFrom(entry).id, id);
+        EXPECT_EQ(siteIdFrom(entry).fault, fault) << entry;
+    }
+}
+
+TEST_F(SitesTest, AddsASiteWithItsSettings) {
+    database().execute("INSERT INTO SiteConnectInfo (SiteID, SitePhone) VALUES ('007', 'of a deleted site')");
+    database().execute("UPDATE SystemSettings SET AnyR410 = FALSE, CalcMPG = FALSE");
+    QSignalSpy added(&editor->news(), &RecordNews::siteAdded);
+    click("SiteCmdAdd");
+    EXPECT_EQ(QApplication::focusWidget()->objectName(), "SiteTxtId");
+    for (const char *button : {"SiteCmdComInfo", "SiteCmdProdTank", "SiteCmdEmployees"})
+        EXPECT_FALSE(enabled(button)) << button;
+
+    QTest::keyClicks(control("SiteTxtId"), "150");
+    QTest::keyClick(control("SiteTxtId"), Qt::Key_Return);
+    EXPECT_EQ(messages, QStringList("R410 Site ID's cannot be greater than 99!"));
+    enter("SiteTxtId", "7");
+    QTest::keyClick(control("SiteTxtId"), Qt::Key_Return);
+    EXPECT_EQ(shown("SiteTxtId"), "007");
+    click("SiteCmdAdd");
+    EXPECT_EQ(messages.last(), "Enter a name for the site.");
+    enter("SiteTxtName", "North yard");
+    click("SiteCmdAdd");
+
+    EXPECT_EQ(shown("SiteTxtId"), "007");
+    EXPECT_TRUE(enabled("SiteCmdProdTank"));
+    EXPECT_EQ(control<QLabel>("recordCount")->text(), "4   Records");
+    EXPECT_EQ(value("SELECT Name || System || FuelProvId FROM Site WHERE SiteId = '007'"), "North yard50");
+    EXPECT_EQ(value("SELECT Baud || ifnull(SitePhone, '') FROM SiteConnectInfo WHERE SiteID = '007'"),
+              "9600");
+    EXPECT_EQ(value("SELECT AnyR410 || CalcMPG FROM SystemSettings"), "10");  // the options stay as they are
+    EXPECT_EQ(added.value(0), QVariantList({"007", "North yard"}));
+}
+
+TEST_F(SitesTest, DropsANewSite) {
+    choose(1);
+    click("SiteCmdAdd");
+    enter("SiteTxtName", "");
+    QTest::keyClicks(control("SiteTxtId"), "1");
+    click("SiteCmdCancel");  // whatever is wrong with the fields
+    EXPECT_EQ(messages, QStringList());
+    EXPECT_EQ(shown("SiteTxtId"), "002");
+    EXPECT_TRUE(enabled("dbgSites"));
+    EXPECT_EQ(value("SELECT count(*) FROM Site"), 3);
+}
+
+TEST_F(SitesTest, RefusesAnIdInUseAndKeepsTheEntry) {
+    click("SiteCmdAdd");
+    enter("SiteTxtId", "1");
+    enter("SiteTxtName", "Second North");
+    click("SiteCmdAdd");
+    EXPECT_TRUE(messages.last().contains("Another record already has the same SiteId."));
+    EXPECT_EQ(value("SELECT SitePhone FROM SiteConnectInfo WHERE SiteID = '001'"), "9W5550100");
+    EXPECT_EQ(shown("SiteTxtName"), "Second North");
+    enter("SiteTxtId", "3");
+    click("SiteCmdAdd");
+    EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '003'"), "Second North");
+}
+
+TEST_F(SitesTest, ASiteKeepsWhatBelongsToItUnderAnotherId) {
+    database().execute("INSERT INTO SiteEmps (SiteId, EmpID) VALUES ('001', '17')");
+    database().execute("INSERT INTO SiteTanks (SiteID, TankID, ProdId) VALUES ('001', '1', '01')");
+    enter("SiteTxtId", "2");
+    click("SiteCmdAdd");  // is in use
+    enter("SiteTxtId", "5");
+    click("SiteCmdAdd");
+    EXPECT_EQ(value("SELECT SitePhone FROM SiteConnectInfo WHERE SiteID = '005'"), "9W5550100");
+    EXPECT_EQ(value("SELECT EmpID FROM SiteEmps WHERE SiteID = '005'"), "17");
+    EXPECT_EQ(value("SELECT TankID FROM SiteTanks WHERE SiteID = '005'"), "1");
+    EXPECT_EQ(value("SELECT count(*) FROM SiteConnectInfo WHERE SiteID = '002'"), 1);
+}
+
+TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
+    Database db = database();
+    db.execute(
+        "INSERT INTO SiteTanks (SiteID, TankID, ProdId) VALUES ('001', '1', '01'), ('002', '1', '01')");
+    db.execute(
+        "INSERT INTO SiteTankInventory (SiteID, TankID, InventoryDate) VALUES ('001', '1', '2026-01-01')");
+    db.execute("UPDATE Site SET System = '9' WHERE SiteId = '001'");
+    db.execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('002', '1', '2026-01-01')");
+    Schema(db).createRelation({"SiteTransactions", "Site", "Transactions", {"SiteId"}, {"SiteID"}});
+    SystemSettingsFlags.Any6100s = true;
+
+    answer = QMessageBox::No;
+    click("SiteCmdDelete");
+    EXPECT_EQ(messages.takeLast(), "Delete the current record!");
+    EXPECT_EQ(value("SELECT count(*) FROM Site"), 3);
+
+    answer = QMessageBox::Yes;
+    click("SiteCmdDelete");
+    EXPECT_EQ(shown("SiteTxtId"), "002");
+    EXPECT_EQ(value("SELECT count(*) FROM SiteTanks WHERE SiteID = '001'"), 0);
+    EXPECT_EQ(value("SELECT count(*) FROM SiteTankInventory"), 0);
+    EXPECT_FALSE(SystemSettingsFlags.Any6100s);
+
+    messages.clear();
+    click("SiteCmdDelete");
+    EXPECT_TRUE(messages.last().endsWith("archive all associated transactions.\nSite Deletion Terminated!"));
+    EXPECT_EQ(shown("SiteTxtId"), "002");
+    EXPECT_EQ(value("SELECT count(*) FROM Site"), 2);
+
+    choose(1);
+    EXPECT_EQ(shown("SiteTxtId"), "999");
+    for (const char *locked : {"SiteTxtName", "SiteCmdDelete", "SiteCmdComInfo", "siteCboSystem"})
+        EXPECT_FALSE(enabled(locked)) << locked;
+}
+
+TEST_F(SitesTest, KnowsWhichControllersAreInUse) {
+    const std::pair<const char *, const char *> cases[] = {// AnyBank, AnyMulti, Any6100s, AnyR410, DADIDEV
+                                                           {"'5', '7'", "00011"},
+                                                           {"'12'", "11000"},
+                                                           {"'9'", "10100"},
+                                                           {"'10'", "01100"},
+                                                           {"'1', '6'", "00000"}};
+    for (const auto &[systems, flags] : cases) {
+        database().execute("DELETE FROM Site");
+        database().execute(QString("INSERT INTO Site (SiteId, System)"
+                                   " SELECT value, value FROM json_each(json_array(%1))")
+                               .arg(systems));
+        SystemSettings settings;
+        SiteUpdateSysSettings(database(), settings);
+        EXPECT_EQ(value("SELECT AnyBank || AnyMulti || Any6100s || AnyR410 || DADIDEV FROM SystemSettings"),
+                  flags)
+            << systems;
+        EXPECT_EQ(settings.AnyBank, flags[0] == '1');
+    }
+}
+
+TEST_F(SitesTest, FollowsTheFuelProviders) {
+    EXPECT_EQ(control<QComboBox>("SiteCboFP")->currentText(), "Cascade Oil");
+    database().execute("UPDATE FuelProviders SET Name = 'Cascade Fuel' WHERE FuelProvId = 2");
+    emit editor->news().fuelProvidersChanged();
+    EXPECT_EQ(control<QComboBox>("SiteCboFP")->currentText(), "Cascade Fuel");
+    EXPECT_FALSE(enabled("SiteCmdCancel"));
+
+    // A provider that is gone shows as none, and stays as it is until another one is chosen.
+    database().execute("DELETE FROM FuelProviders WHERE FuelProvId = 2");
+    emit editor->news().fuelProvidersChanged();
+    enter("SiteTxtCity", "Bend");
+    click("SiteCmdAdd");
+    EXPECT_EQ(value("SELECT FuelProvId FROM Site WHERE SiteId = '001'"), 2);
+    QTest::keyClick(control("SiteCboFP"), Qt::Key_V);
+    click("SiteCmdAdd");
+    EXPECT_EQ(value("SELECT FuelProvId FROM Site WHERE SiteId = '001'"), 1);
+}
