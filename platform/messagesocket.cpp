@@ -32,8 +32,10 @@ constexpr quint32 greeting = 0x48464D53;  // the flags of the first frame
 // What one peer, and all of them, can make a socket hold.
 constexpr qsizetype mostHeld = 4 * 1024 * 1024;
 constexpr qsizetype readAtOnce = 64 * 1024;
+constexpr qsizetype mostPosted = 1024 * 1024;  // for each peer
 constexpr size_t mostPeers = 200;
 constexpr int greetingTime = 10000;  // milliseconds
+constexpr int farewellTime = 500;
 
 /// A connection from another socket.
 struct Incoming {
@@ -41,6 +43,11 @@ struct Incoming {
     QString sender;
     QByteArray bytes;    // read, but no whole frame yet
     qsizetype held = 0;  // bytes of the messages that nobody took yet
+};
+
+/// A connection to another socket.
+struct Outgoing : QLocalSocket {
+    QTimer patience;  // runs while posted messages wait for room
 };
 
 struct Arrived {
@@ -64,6 +71,13 @@ bool isMissing(const QLocalSocket &peer) {
            peer.error() == QLocalSocket::ConnectionRefusedError;
 }
 
+/// Writes a frame up to its end mark.
+void begin(QLocalSocket &peer, quint32 flags, const QString &text) {
+    const Header header{quint32(text.size()), flags};
+    peer.write(reinterpret_cast<const char *>(&header), sizeof header);
+    peer.write(reinterpret_cast<const char *>(text.constData()), text.size() * sizeof(QChar));
+}
+
 /// The process at the other end and its user, as the system knows them.
 ucred credentials(const QLocalSocket &peer) {
     ucred known{0, uid_t(-1), gid_t(-1)};
@@ -82,8 +96,11 @@ struct MessageSocket::State {
     QString path(const QString &socketName) const;
     bool listen(const QString &ownName);
 
+    template <class Write>
+    bool handOver(const QString &destination, const QString &text, QDeadlineTimer deadline, Write write);
     bool connectTo(const QString &destination, QDeadlineTimer deadline);
     Outcome write(QLocalSocket &peer, quint32 flags, const QString &text, QDeadlineTimer deadline);
+    Outcome leave(Outgoing &peer, quint32 flags, const QString &text);
     Outcome flush(QLocalSocket &peer, QDeadlineTimer deadline);
 
     void accept();
@@ -105,7 +122,7 @@ struct MessageSocket::State {
     std::vector<std::shared_ptr<Incoming>> incoming;
     std::deque<Arrived> arrived;  // not delivered yet
     std::deque<Arrived> queue;
-    std::map<QString, std::unique_ptr<QLocalSocket>> peers;  // connections to other sockets, by their names
+    std::map<QString, std::unique_ptr<Outgoing>> peers;  // by their names
 
     static void takeIn();
     static thread_local std::vector<State *> here;  // all sockets of this thread
@@ -175,6 +192,9 @@ bool MessageSocket::State::listen(const QString &ownName) {
 
 void MessageSocket::close() {
     if (m_state->name.isEmpty()) return;
+    const QDeadlineTimer farewell(farewellTime);
+    for (const auto &[name, peer] : m_state->peers)
+        if (peer->patience.isActive()) m_state->flush(*peer, farewell);
     QLockFile opening(m_state->place + "lock");  // not to remove the file of a successor
     opening.tryLock(m_state->timeout);
     m_state->server.close();
@@ -186,33 +206,42 @@ void MessageSocket::close() {
 }
 
 bool MessageSocket::send(const QString &destination, const QString &text, int flags) {
-    State &state = *m_state;
-    if (state.name.isEmpty())
-        return state.fail(SystemError, QStringLiteral("The own message socket isn't open."));
-    if (text.size() > GreatestLength)
-        return state.fail(TooLong, QStringLiteral("The message to \"%1\" is too long.").arg(destination));
+    const QDeadlineTimer deadline(m_state->timeout);
+    return m_state->handOver(destination, text, deadline,
+                             [&](Outgoing &peer) { return m_state->write(peer, flags, text, deadline); });
+}
 
-    const QDeadlineTimer deadline(state.timeout);
-    const auto known = state.peers.find(destination);
+bool MessageSocket::post(const QString &destination, const QString &text, int flags) {
+    return m_state->handOver(destination, text, QDeadlineTimer(0),
+                             [&](Outgoing &peer) { return m_state->leave(peer, flags, text); });
+}
+
+template <class Write>
+bool MessageSocket::State::handOver(const QString &destination, const QString &text, QDeadlineTimer deadline,
+                                    Write write) {
+    if (name.isEmpty()) return fail(SystemError, QStringLiteral("The own message socket isn't open."));
+    if (text.size() > GreatestLength)
+        return fail(TooLong, QStringLiteral("The message to \"%1\" is too long.").arg(destination));
+
+    const auto known = peers.find(destination);
     Outcome outcome = Outcome::Lost;
-    if (known != state.peers.end()) outcome = state.write(*known->second, flags, text, deadline);
+    if (known != peers.end()) outcome = write(*known->second);
     if (outcome == Outcome::Lost) {  // the first message, or the other program was restarted
-        if (!state.connectTo(destination, deadline)) return false;
-        outcome = state.write(*state.peers[destination], flags, text, deadline);
+        if (!connectTo(destination, deadline)) return false;
+        outcome = write(*peers[destination]);
     }
     if (outcome == Outcome::TimedOut)
-        return state.fail(TimedOut,
-                          QStringLiteral("The message socket \"%1\" takes no messages.").arg(destination));
+        return fail(TimedOut,
+                    QStringLiteral("The message socket \"%1\" takes no messages.").arg(destination));
     if (outcome == Outcome::Lost)
-        return state.fail(NoSuchSocket,
-                          QStringLiteral("The message socket \"%1\" was closed.").arg(destination));
-    return state.succeed();
+        return fail(NoSuchSocket, QStringLiteral("The message socket \"%1\" was closed.").arg(destination));
+    return succeed();
 }
 
 bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer deadline) {
     std::erase_if(peers,
                   [](const auto &peer) { return peer.second->state() != QLocalSocket::ConnectedState; });
-    auto peer = std::make_unique<QLocalSocket>();
+    auto peer = std::make_unique<Outgoing>();
     peer->connectToServer(path(destination));
     while (peer->state() == QLocalSocket::ConnectingState && !deadline.hasExpired()) {
         takeIn();  // as many others wait for it too
@@ -231,6 +260,13 @@ bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer 
             if (!reached && !name.isEmpty()) emit socket->lost(destination);
         },
         Qt::QueuedConnection);
+    connect(peer.get(), &QLocalSocket::bytesWritten, &peer->patience, [peer = peer.get()] {
+        if (peer->bytesToWrite() == 0)
+            peer->patience.stop();
+        else if (peer->patience.isActive())
+            peer->patience.start();
+    });
+    connect(&peer->patience, &QTimer::timeout, peer.get(), &QLocalSocket::abort);
     peers[destination] = std::move(peer);
     return true;
 }
@@ -240,13 +276,23 @@ Outcome MessageSocket::State::write(QLocalSocket &peer, quint32 flags, const QSt
     // The rest of a message that timed out goes first.
     if (const Outcome rest = flush(peer, deadline); rest != Outcome::Written) return rest;
 
-    const Header header{quint32(text.size()), flags};
-    peer.write(reinterpret_cast<const char *>(&header), sizeof header);
-    peer.write(reinterpret_cast<const char *>(text.constData()), text.size() * sizeof(QChar));
+    begin(peer, flags, text);
     const Outcome outcome = flush(peer, deadline);
     if (outcome == Outcome::Lost) return outcome;
     peer.putChar(outcome == Outcome::Written);
     return flush(peer, deadline) == Outcome::Lost ? Outcome::Lost : outcome;
+}
+
+/// Leaves the rest to the events where the peer has no room.
+Outcome MessageSocket::State::leave(Outgoing &peer, quint32 flags, const QString &text) {
+    if (peer.bytesToWrite() > mostPosted) return Outcome::TimedOut;
+    begin(peer, flags, text);
+    peer.putChar(true);
+    while (peer.flush()) {
+    }
+    if (peer.state() != QLocalSocket::ConnectedState) return Outcome::Lost;
+    if (peer.bytesToWrite() > 0 && !peer.patience.isActive()) peer.patience.start(timeout);
+    return Outcome::Written;
 }
 
 Outcome MessageSocket::State::flush(QLocalSocket &peer, QDeadlineTimer deadline) {

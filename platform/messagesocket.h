@@ -36,13 +36,16 @@ public:
     void close();                    // messages not taken yet are gone
     QString name() const;            // empty while it isn't open
 
-    int timeout() const;  // milliseconds that open() and send() may take; 20000 at first
+    int timeout() const;  // milliseconds to wait for others; 20000 at first
     void setTimeout(int milliseconds);
 
     /// Hands the message over to the named socket; also to this one. False: it won't arrive, see
     /// lastError(). Never runs an event handler, so it can be called from one.
     bool send(const QString &destination, const QString &text, int flags = 0);
-    int lastError() const;  // of the last open() or send()
+    /// The same without ever waiting, for programs that others wait for: what the other socket has no
+    /// room for yet goes out later. One that takes nothing for the time-out is given up, with lost().
+    bool post(const QString &destination, const QString &text, int flags = 0);
+    int lastError() const;  // of the last open(), send() or post()
     QString lastErrorText() const;
 
     int waiting() const;  // queued messages not taken yet
@@ -52,7 +55,7 @@ signals:
     void received(const Message &message);
     void notified();
     void failed(int number, const QString &text);  // open() failed
-    void lost(const QString &name);                // a socket that got messages from here has closed
+    void lost(const QString &name);                // a socket that got messages from here has gone
 
 private:
     struct State;

@@ -40,7 +40,7 @@ void Replies::SendApplicationEnding(const QString &sender) {
 }
 
 bool Replies::deliver(const QString &client, const QString &message, int flags, const char *source) {
-    const bool sent = m_socket.send(client, message, flags);
+    const bool sent = m_socket.post(client, message, flags);
     if (!sent) m_logs.error.WriteError(m_socket.lastError(), "SocketSend", m_socket.lastErrorText());
     m_logs.socket.Write(sent ? clsSocketLog::SEND : clsSocketLog::SDBL, client, flags, message, source);
     return sent;

@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QLocalSocket>
 #include <QProcess>
 #include <QStandardPaths>
@@ -204,6 +205,35 @@ TEST(MessageSocket, MessageThatTimedOutNeverArrives) {
     EXPECT_TRUE(socket.send("Runner", "last"));
     EXPECT_TRUE(waitUntil([&] { return socket.texts().endsWith("last"); }));
     EXPECT_EQ(socket.texts(), sent << "last");
+}
+
+TEST(MessageSocket, PostingNeverWaits) {
+    Listener socket("Console");
+    QStringList lost;
+    QObject::connect(&socket, &MessageSocket::lost, [&](const QString &name) { lost += name; });
+    Peer peer("Runner");
+    EXPECT_EQ(peer.openError(), 0);
+    ::kill(pid_t(peer.processId()), SIGSTOP);
+    QElapsedTimer time;
+    time.start();
+    const QString filling(1000, 'x');
+    QStringList posted;
+    for (int i = 0; i < 300; ++i) {
+        posted << QString::number(i) + filling;
+        ASSERT_TRUE(socket.post("Runner", posted.last())) << i;
+    }
+    EXPECT_LT(time.elapsed(), 5000);
+    ::kill(pid_t(peer.processId()), SIGCONT);
+    EXPECT_TRUE(waitUntil([&] { return socket.messages.size() == posted.size(); }));
+    EXPECT_EQ(socket.texts(), posted);
+
+    ::kill(pid_t(peer.processId()), SIGSTOP);
+    socket.setTimeout(100);
+    while (socket.post("Runner", filling)) {
+    }
+    EXPECT_EQ(socket.lastError(), MessageSocket::TimedOut);
+    EXPECT_EQ(lost, QStringList());
+    EXPECT_TRUE(waitUntil([&] { return lost == QStringList("Runner"); }));
 }
 
 TEST(MessageSocket, HoldsNoEndlessQueue) {
