@@ -38,6 +38,12 @@ std::vector<clsClient *> clsClients::inState(int states) const {
     return found;
 }
 
+clsClient *clsClients::CommDetailClient() const {
+    for (const auto &client : m_clients)
+        if (client->DetailLog) return client.get();
+    return nullptr;
+}
+
 void clsClients::MarkClients(int oldStates, eClientState newState) {
     for (clsClient *client : inState(oldStates)) client->setState(newState);
 }

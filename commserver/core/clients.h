@@ -62,6 +62,7 @@ public:
     std::vector<clsClient *> all() const { return inState(~0); }
     int ConnectingCount() const { return int(inState(CLIENT_CONNECTING_STATES).size()); }
     int ConnectedCount() const { return int(inState(CLIENT_CONNECTED_STATES).size()); }
+    clsClient *CommDetailClient() const;  // the one that opened the detail log
     void MarkClients(int oldStates, eClientState newState);
     void RemoveBadSocketClients();
 

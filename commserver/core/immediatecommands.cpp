@@ -14,7 +14,8 @@ void ImmediateCommands::carryOut(const Message &message) {
         case CMD_CANCEL:
             return cancel(*client);
         case CMD_CONNECT:
-            return m_sharing.add(client->SocketId, message.text);
+            // All that follows is the record: a ";" in one of its texts doesn't end it.
+            return m_sharing.add(client->SocketId, ConnectRequest::fromRecord(message.text.mid(4)));
         case CMD_HANGUP:
             return hangUp(*client);
         case CMD_CLOSE:
@@ -24,19 +25,19 @@ void ImmediateCommands::carryOut(const Message &message) {
         case CMD_DETLOG_OFF:
             return closeDetailLog(*client);
         case CMD_QUERY_ACTIVE:
-            return reply(*client, RSP_OK);
+            return reply(*client, RSP_OK, "CommandThere");
         case CMD_QUERY_BUSY:
-            return reply(*client, m_queue.InProcess() ? RSP_BUSY : RSP_OK);
+            return reply(*client, m_queue.InProcess() ? RSP_BUSY : RSP_OK, "CommandBusy");
         case CMD_BATCH_MODE:
             client->BatchMode = true;
-            return reply(*client, RSP_OK, SendQueued);
+            return reply(*client, RSP_OK, "CommandBatchMode", SendQueued);
         default:
             m_core.replies.refuse(client->SocketId, ERR_UNKNOWN_COMMAND, SendImmediate, "UnknownCommand");
     }
 }
 
-void ImmediateCommands::reply(const clsClient &client, int code, int flags) {
-    m_core.replies.SocketSend(client.SocketId, code, {}, flags, "sktCommMgr_ReceiveMessage");
+void ImmediateCommands::reply(const clsClient &client, int code, const char *source, int flags) {
+    m_core.replies.SocketSend(client.SocketId, code, {}, flags, source);
 }
 
 /// A client that is registered already keeps its state.
@@ -44,7 +45,7 @@ void ImmediateCommands::open(const QString &sender) {
     clsClient *const known = m_core.clients.Item(sender);
     clsClient &client = known ? *known : m_core.clients.Add(sender);
     client.setSocketOk(true);
-    reply(client, RSP_PORT_OPENED);
+    reply(client, RSP_PORT_OPENED, "CommandOpenComm");
 }
 
 void ImmediateCommands::cancelAll() {
@@ -66,28 +67,40 @@ void ImmediateCommands::cancel(clsClient &client) {
         client.setState(CLIENT_DISCONNECTING);
     else
         m_core.work.Cancel(client.SocketId);
-    reply(client, RSP_OK);
+    reply(client, RSP_OK, "CommandCancel");
 }
 
 void ImmediateCommands::hangUp(clsClient &client) {
     m_core.work.Cancel(client.SocketId);
-    if (!client.Connected() || m_core.clients.ConnectedCount() > 1) {
-        client.setState(wantsConnection(client) ? CLIENT_DISCONNECTING : CLIENT_IDLE);
-        return reply(client, RSP_OK);
+    if (wantsConnection(client)) {
+        client.setState(CLIENT_DISCONNECTING);
+        return reply(client, RSP_OK, "CommandHangup - CLIENT_CONNECTING");
     }
+    if (!client.Connected()) {
+        client.setState(CLIENT_IDLE);
+        return reply(client, RSP_OK, "CommandHangup - client not connected/ing");
+    }
+    if (m_core.clients.ConnectedCount() > 1) return leaveToOthers(client);
+
     // The last one is answered when the link has ended.
     client.RequestedHangup = true;
     m_devices.prepareHangup(client.SocketId, [this, name = client.SocketId] {
         clsClient *const client = m_core.clients.Item(name);
         if (!client || !client->Connected()) return;
-        if (m_core.clients.ConnectedCount() == 1) return client->setState(CLIENT_HANGINGUP);
-        client->setState(CLIENT_IDLE);  // others have joined meanwhile
-        reply(*client, RSP_OK);
+        if (m_core.clients.ConnectedCount() > 1) return leaveToOthers(*client);  // they joined meanwhile
+        m_core.logs.debug.WriteLog("CommandHangup, this is the last client.");
+        client->setState(CLIENT_HANGINGUP);
     });
 }
 
+/// The link stays up.
+void ImmediateCommands::leaveToOthers(clsClient &client) {
+    client.setState(CLIENT_IDLE);
+    reply(client, RSP_OK, "CommandHangup - multiple clients");
+}
+
 void ImmediateCommands::close(clsClient &client) {
-    reply(client, RSP_PORT_CLOSED);
+    reply(client, RSP_PORT_CLOSED, "CommandClose");
     client.setSocketOk(false);  // the heartbeat removes it
     m_sharing.withdraw(client.SocketId);
     m_core.work.Cancel(client.SocketId);
@@ -102,7 +115,7 @@ void ImmediateCommands::openDetailLog(clsClient &client) {
             log.OpenLog(m_folder + "commdet.log");
             client.DetailLog = true;
         }
-        reply(client, RSP_OK, SendQueued);
+        reply(client, RSP_OK, "CommandDetLogOn", SendQueued);
     } catch (const Error &error) {
         m_core.logs.error.WriteError(error.number(), "frmMain.CommandDetLogOn", error.text());
         m_core.replies.refuse(client.SocketId, error.number(), SendQueued, "CommandDetLogOn");
@@ -112,5 +125,5 @@ void ImmediateCommands::openDetailLog(clsClient &client) {
 /// Only the client that opened the log can close it.
 void ImmediateCommands::closeDetailLog(clsClient &client) {
     if (std::exchange(client.DetailLog, false)) m_core.port.detailLog().CloseLog();
-    reply(client, RSP_OK, SendQueued);
+    reply(client, RSP_OK, "CommandDetLogOff", SendQueued);
 }

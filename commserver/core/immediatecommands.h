@@ -24,10 +24,11 @@ private:
     bool wantsConnection(const clsClient &client);
     void cancel(clsClient &client);
     void hangUp(clsClient &client);
+    void leaveToOthers(clsClient &client);
     void close(clsClient &client);
     void openDetailLog(clsClient &client);
     void closeDetailLog(clsClient &client);
-    void reply(const clsClient &client, int code, int flags = SendImmediate);
+    void reply(const clsClient &client, int code, const char *source, int flags = SendImmediate);
 
     ServerCore &m_core;
     SiteDevices &m_devices;

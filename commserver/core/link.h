@@ -26,7 +26,7 @@ struct LinkSettings {
     QByteArray InitString;     // for the modem
     QByteArray PreDialString;  // sent as soon as the serial port is open
     QString NetworkAddress;
-    int NetworkPort = 0;
+    quint16 NetworkPort = 0;
 
     int ConnectTimeout = 60;  // seconds until a dial must have succeeded
     int InitTimeout = 5000;   // milliseconds for each answer of the modem before that; 0 = any time

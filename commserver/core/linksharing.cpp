@@ -6,11 +6,11 @@ namespace {
 constexpr size_t MostPending = 1000;
 }
 
-void LinkSharing::add(const QString &client, const QString &message) {
+void LinkSharing::add(const QString &client, const ConnectRequest &request) {
     if (m_pending.size() >= MostPending)
         return m_core.replies.SocketSend(client, RSP_BUSY, {}, SendImmediate, "CommandConnectSite");
     m_core.logs.debug.WriteLog("Adding this client to the pending clients: " + client);
-    m_pending.push_back({client, message});
+    m_pending.push_back({client, request});
 }
 
 bool LinkSharing::withdraw(const QString &client) {
@@ -26,69 +26,71 @@ void LinkSharing::NextPendingClient() {
     clsClient *const client = m_core.clients.Item(pending.client);
     if (!client) return;
     try {
-        ProcessPendingClient(*client, pending);
+        ProcessPendingClient(*client, pending.request);
     } catch (const Error &error) {
         m_core.logs.error.WriteError(error.number(), "frmMain.ProcessPendingClient", error.text());
         client->setState(CLIENT_IDLE);
-        answer(*client, RSP_ERR, error.number());
+        refuse(*client, error.number(), "ProcessPendingClient, exception");
     }
 }
 
-void LinkSharing::ProcessPendingClient(clsClient &client, const Pending &pending) {
+void LinkSharing::ProcessPendingClient(clsClient &client, const ConnectRequest &request) {
     const eAppState state = m_connection.State();
     m_core.logs.debug.WriteLog(
         QStringLiteral("ProcessPendingClient for %1, app state is %2").arg(client.SocketId).arg(state));
-    const ConnectRequest request = ConnectRequest::fromRecord(GetField(pending.message, 1));
     const ConnectRequest &current = m_devices.request();
 
-    if (state == APP_IDLE) return m_connection.begin(client, request, pending.message);
-    if (state == APP_HANGINGUP) return answer(client, RSP_ERR, ERR_LINK_LOST);
+    if (state == APP_IDLE) return m_connection.begin(client, request);
+    if (state == APP_HANGINGUP) return refuse(client, ERR_LINK_LOST);
     if (request.SiteID != current.SiteID) {
         m_core.logs.socket.WriteSTAT("ProcessPendingClients, cannot connect to a different site");
-        return answer(client, RSP_ERR, ERR_OTHER_SITE);
+        return refuse(client, ERR_OTHER_SITE);
     }
 
     const bool usesLink = client.Connecting() || client.Connected();
     if (request.ConnectWho == current.ConnectWho)
         return usesLink ? answer(client, RSP_BUSY) : AddConnection(client);
-    if (request.connectionKey() != current.connectionKey()) return answer(client, RSP_ERR, ERR_OTHER_LINE);
+    if (request.connectionKey() != current.connectionKey()) return refuse(client, ERR_OTHER_LINE);
     const bool alone = m_core.clients.ConnectingCount() + m_core.clients.ConnectedCount() == 1;
     if (!usesLink || !alone || m_connection.isFinishing()) return answer(client, RSP_BUSY);
-    Reconnect(client, request, pending.message);
+    Reconnect(client, request);
 }
 
 /// Brings a client to where the link is, and tells it what it has missed.
 void LinkSharing::AddConnection(clsClient &client) {
     const eAppState state = m_connection.State();
-    const bool dialled = state >= APP_DIALING && !m_devices.request().isDirect();
+    const bool dialled = state >= APP_DIALING && m_core.port.ConnectionType() != CONNECT_DIRECT;
     client.setState(state == APP_READY    ? CLIENT_CONNECTED
                     : dialled             ? CLIENT_DIALING
                     : state >= APP_INITED ? CLIENT_INITED
                                           : CLIENT_OPEN);
     client.InitedSent = state >= APP_INITED;
     client.DialingSent = dialled;
-    if (state >= APP_INITED) answer(client, RSP_PORT_INITED);
-    if (dialled) answer(client, RSP_DIALING);
-    if (state == APP_READY) answer(client, RSP_CONNECTED);
+    if (state >= APP_INITED) answer(client, RSP_PORT_INITED, "AddConnection");
+    if (dialled) answer(client, RSP_DIALING, "AddConnection");
+    if (state == APP_READY) answer(client, RSP_CONNECTED, "AddConnection");
 }
 
 /// The link stays up; only the device at its end changes.
-void LinkSharing::Reconnect(clsClient &client, const ConnectRequest &request, const QString &message) {
+void LinkSharing::Reconnect(clsClient &client, const ConnectRequest &request) {
     if (m_connection.State() != APP_READY) return m_devices.adopt(request);  // the link isn't prepared yet
-    m_devices.switchTo(request, client.SocketId, message, [this, name = client.SocketId](const auto &error) {
+    m_devices.switchTo(request, client.SocketId, [this, name = client.SocketId](const auto &error) {
         clsClient *const client = m_core.clients.Item(name);
         if (error) m_core.logs.error.WriteError(error->number(), "frmMain.Reconnect", error->text());
         if (!client || m_connection.State() != APP_READY) return;
         if (error) {
             client->setState(CLIENT_IDLE);
-            return answer(*client, RSP_ERR, error->number());
+            return refuse(*client, error->number(), "ProcessPendingClient, exception");
         }
         m_core.clients.MarkClients(CLIENT_LOGGEDIN, CLIENT_CONNECTED);  // this device doesn't know them
-        answer(*client, RSP_CONNECTED);
+        answer(*client, RSP_CONNECTED, "AddConnection");
     });
 }
 
-void LinkSharing::answer(const clsClient &client, int code, int error) {
-    const QString text = error ? QString::number(error) : QString();
-    m_core.replies.SocketSend(client.SocketId, code, text, SendImmediate, "ProcessPendingClient");
+void LinkSharing::answer(const clsClient &client, int code, const char *source) {
+    m_core.replies.SocketSend(client.SocketId, code, {}, SendImmediate, source);
+}
+
+void LinkSharing::refuse(const clsClient &client, int error, const char *source) {
+    m_core.replies.refuse(client.SocketId, error, SendImmediate, source);
 }

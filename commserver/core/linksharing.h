@@ -11,19 +11,20 @@ public:
     LinkSharing(ServerCore &core, SiteDevices &devices, SiteConnection &connection)
         : m_core(core), m_devices(devices), m_connection(connection) {}
 
-    void add(const QString &client, const QString &message);  // CMD_CONNECT and its record
+    void add(const QString &client, const ConnectRequest &request);
     bool withdraw(const QString &client);  // False: it has asked for nothing that isn't served yet
     void NextPendingClient();
 
 private:
     struct Pending {
         QString client;
-        QString message;
+        ConnectRequest request;
     };
-    void ProcessPendingClient(clsClient &client, const Pending &pending);
+    void ProcessPendingClient(clsClient &client, const ConnectRequest &request);
     void AddConnection(clsClient &client);
-    void Reconnect(clsClient &client, const ConnectRequest &request, const QString &message);
-    void answer(const clsClient &client, int code, int error = 0);
+    void Reconnect(clsClient &client, const ConnectRequest &request);
+    void answer(const clsClient &client, int code, const char *source = "ProcessPendingClient");
+    void refuse(const clsClient &client, int error, const char *source = "ProcessPendingClient");
 
     ServerCore &m_core;
     SiteDevices &m_devices;

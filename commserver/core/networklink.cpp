@@ -19,7 +19,7 @@ void NetworkLink::OpenComm() {
 
 void NetworkLink::Connect() {
     m_state = COMM_CONNECTING;
-    m_socket.connectToHost(m_settings.NetworkAddress, quint16(m_settings.NetworkPort));
+    m_socket.connectToHost(m_settings.NetworkAddress, m_settings.NetworkPort);
     if (m_state == COMM_CONNECTING) emit dialing();
 }
 

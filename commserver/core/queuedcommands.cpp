@@ -7,23 +7,24 @@
 
 struct QueuedCommands::Handler {
     int code;
+    const char *name;  // for the logs
     void (QueuedCommands::*carryOut)(clsClient &client, const QString &message);
     int failure = 0;  // what the client hears when it fails; 0: the failure's own number
 };
 
 const QueuedCommands::Handler QueuedCommands::handlers[] = {
-    {CMD_LOGON, &QueuedCommands::logOn},
-    {CMD_LOGOFF, &QueuedCommands::logOff},
-    {CMD_OPEN_TERMINAL, &QueuedCommands::openTerminal},
-    {CMD_SEND, &QueuedCommands::send},
-    {CMD_PAUSE, &QueuedCommands::pause},
-    {CMD_WAITFOR, &QueuedCommands::waitFor},
-    {CMD_SET_RETRIES, &QueuedCommands::setRetries, ERR_SET_RETRIES},
-    {CMD_SET_TIMEOUT, &QueuedCommands::setTimeout, ERR_SET_TIMEOUT},
-    {CMD_SET_IATIMEOUT, &QueuedCommands::setInactivityTimeout, ERR_SET_TIMEOUT},
-    {CMD_SET_DELAY, &QueuedCommands::setDelay, ERR_SET_DELAY},
-    {CMD_CAPFILE_ON, &QueuedCommands::openCapture},
-    {CMD_CAPFILE_OFF, &QueuedCommands::closeCapture},
+    {CMD_LOGON, "CommandLogOn", &QueuedCommands::logOn},
+    {CMD_LOGOFF, "CommandLogOff", &QueuedCommands::logOff},
+    {CMD_OPEN_TERMINAL, "CommandOpenTerminal", &QueuedCommands::openTerminal},
+    {CMD_SEND, "CommandSend", &QueuedCommands::send},
+    {CMD_PAUSE, "CommandPause", &QueuedCommands::pause},
+    {CMD_WAITFOR, "CommandWaitFor", &QueuedCommands::waitFor},
+    {CMD_SET_RETRIES, "CommandSetRetrys", &QueuedCommands::setRetries, ERR_SET_RETRIES},
+    {CMD_SET_TIMEOUT, "CommandSetTimeout", &QueuedCommands::setTimeout, ERR_SET_TIMEOUT},
+    {CMD_SET_IATIMEOUT, "CommandSetIATimeout", &QueuedCommands::setInactivityTimeout, ERR_SET_TIMEOUT},
+    {CMD_SET_DELAY, "CommandSetDelay", &QueuedCommands::setDelay, ERR_SET_DELAY},
+    {CMD_CAPFILE_ON, "CommandCapOn", &QueuedCommands::openCapture},
+    {CMD_CAPFILE_OFF, "CommandCapOff", &QueuedCommands::closeCapture},
 };
 
 namespace {
@@ -31,11 +32,10 @@ namespace {
 int numberIn(const QString &message, int factor = 1) {
     const QString field = GetField(message, 1).trimmed();
     bool isNumber;
-    const qint64 number = field.toLongLong(&isNumber);
-    if (!isNumber || number < 0) throw Error(ErrorNumber::TypeMismatch, "Not a number: " + field);
-    if (number > std::numeric_limits<int>::max() / factor)
-        throw Error(ErrorNumber::Overflow, "Too large: " + field);
-    return int(number) * factor;
+    const double number = field.toDouble(&isNumber) * factor;
+    if (!isNumber || !(number >= 0)) throw Error(ErrorNumber::TypeMismatch, "Not a number: " + field);
+    if (number > std::numeric_limits<int>::max()) throw Error(ErrorNumber::Overflow, "Too large: " + field);
+    return qRound(number);
 }
 }  // namespace
 
@@ -75,6 +75,7 @@ void QueuedCommands::start(const Message &message) {
     log(clsSocketLog::RECV, "ProcessMessage");
 
     m_client = message.sender;
+    m_handler = "ProcessMessage";
     const QString code = message.text.left(3);
     if (m_core.port.TerminalOpen()) return reply(RSP_ERR, ERR_TERMINAL_OPEN);
     if (m_connection.State() == APP_IDLE)
@@ -89,21 +90,24 @@ void QueuedCommands::carryOut(clsClient &client, int code, const QString &messag
     emit m_core.status.batchMode(client.BatchMode);
     const auto handler = std::find_if(std::begin(handlers), std::end(handlers),
                                       [=](const Handler &h) { return h.code == code; });
+    m_handler = handler == std::end(handlers) ? "SendCommandToDevice" : handler->name;
     if (handler == std::end(handlers))
         return m_devices.dispatch(client.SocketId, code, message,
                                   [this](const DeviceReply &answer) { reply(answer.code, answer.error); });
     try {
         (this->*handler->carryOut)(client, message);
     } catch (const Error &error) {
-        m_core.logs.error.WriteError(error.number(), "frmMain.DispatchQueuedCommand", error.text());
+        m_core.logs.error.WriteError(error.number(), QString("frmMain.") + m_handler, error.text());
         reply(RSP_ERR, handler->failure ? handler->failure : error.number());
     }
 }
 
 void QueuedCommands::reply(int code, int error) {
     const QString client = std::exchange(m_client, {});
-    const QString text = code == RSP_ERR ? QString::number(error) : QString();
-    m_core.replies.SocketSend(client, code, text, SendQueued, "ProcessMessage");
+    if (code == RSP_ERR)
+        m_core.replies.refuse(client, error, SendQueued, m_handler);
+    else
+        m_core.replies.SocketSend(client, code, {}, SendQueued, m_handler);
 }
 
 void QueuedCommands::refuse(int error, const QString &description) {

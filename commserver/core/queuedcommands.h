@@ -41,4 +41,5 @@ private:
     SiteDevices &m_devices;
     SiteConnection &m_connection;
     QString m_client;  // whose command is under way; empty: none
+    const char *m_handler = nullptr;
 };

@@ -48,7 +48,8 @@ void SerialLink::openPort(eCommState state, const std::function<void()> &next) {
         QStringList{m_settings.BaudRate, m_settings.Parity, m_settings.length, m_settings.stopbits}.join(',');
     m_logs.debug.WriteLog("opening port " + m_settings.PortNumber + " with settings " + settings);
     if (const int number = m_settings.PortNumber.toInt(); number < 1 || number > 255)
-        m_logs.raise(ERR_PORT, "frmPort.PortNumber", "Port number out of range: " + m_settings.PortNumber);
+        m_logs.error.WriteError(ERR_OUT_OF_RANGE, "frmPort.PortNumber",
+                                "Port number out of range: " + m_settings.PortNumber);
     m_port.setPortName(deviceOf(m_settings.PortNumber));
     if (!configure(m_port, m_settings) || !m_port.open(QIODevice::ReadWrite))
         m_logs.raise(ERR_PORT, "frmPort.OpenPort",
@@ -66,6 +67,7 @@ void SerialLink::openPort(eCommState state, const std::function<void()> &next) {
 void SerialLink::close() {
     m_state = COMM_CLOSED;
     m_watch.stop();
+    m_port.clear();  // closing would wait until the rest has gone out
     m_port.close();
     m_detailLog.WriteSTAT("Port is closed!");
     m_detailLog.WriteSTAT(QStringLiteral("Parity Error Count: %1").arg(m_parityErrors));

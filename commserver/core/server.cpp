@@ -50,6 +50,7 @@ void Server::heartbeat() {
     m_connection.ConnectionStep();
     m_connection.HangupClients();
     m_core.clients.RemoveBadSocketClients();
+    if (!m_core.clients.CommDetailClient()) m_core.port.detailLog().CloseLog();
     m_core.killFiles.DeleteAll();
     m_sharing.NextPendingClient();
     endWithoutClients();

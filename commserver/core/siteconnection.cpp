@@ -17,10 +17,9 @@ SiteConnection::SiteConnection(ServerCore &core, SiteDevices &devices, const Tim
     connect(&port, &Port::inactive, this, &SiteConnection::inactive);
 }
 
-void SiteConnection::begin(clsClient &client, const ConnectRequest &request, const QString &message) {
+void SiteConnection::begin(clsClient &client, const ConnectRequest &request) {
     m_devices.adopt(request);
     m_client = client.SocketId;
-    m_message = message;
     m_triesLeft = m_tries = m_devices.retries() + 1;
     client.setState(CLIENT_OPEN);
     emit m_core.status.batchMode(client.BatchMode);
@@ -88,8 +87,8 @@ LinkSettings SiteConnection::linkSettings() const {
     if (direct) return settings;
     if (phone.contains('/')) {
         settings.ConnectionType = CONNECT_NETWORK;
-        settings.NetworkAddress = phone.section('/', 0, 0);
-        settings.NetworkPort = phone.section('/', 1).toInt();
+        settings.NetworkAddress = phone.section('/', 0, 0).trimmed();
+        settings.NetworkPort = phone.section('/', 1).toUShort();
         return settings;
     }
     settings.ConnectionType = CONNECT_MODEM;
@@ -126,7 +125,7 @@ void SiteConnection::FinishConnectCommPort() {
     };
     try {
         applyInactivityTimeout();
-        m_devices.setUp(m_client, m_message, finished);
+        m_devices.setUp(m_client, finished);
         m_finishing = true;
     } catch (const Error &error) {
         giveUp(error, "FinishConnectCommPort");
@@ -158,7 +157,8 @@ void SiteConnection::refuseConnecting(int error, const char *source) {
     }
 }
 
-/// Takes a link that has failed or ended to its end. Each call uses up a try.
+/// Takes a link that has failed or ended to its end. Each call uses up a try, so that the clients hear of
+/// a failed dial at once: whether it is worth another one is for the operator and the scheduler to say.
 void SiteConnection::RetryConnect() {
     const int error = m_core.port.LastError();
     const bool mayTryAgain = m_triesLeft > 0 && --m_triesLeft > 0 && m_core.clients.ConnectingCount() > 0;
@@ -189,7 +189,6 @@ void SiteConnection::HangupCommPort() {
     m_state = APP_HANGINGUP;
     m_core.port.Hangup();  // disconnected() or closing() comes from inside
     m_state = APP_RETRY;
-    m_devices.release();
 }
 
 void SiteConnection::HangupClients() {
@@ -235,7 +234,7 @@ void SiteConnection::connected() {
 
 void SiteConnection::disconnected() {
     m_core.logs.debug.WriteLog(QStringLiteral("Disconnect event processing in state %1").arg(m_state));
-    m_devices.linkLost();
+    m_devices.linkEnded();
     if (m_state & (APP_RETRY | APP_IDLE)) return;  // somebody has dealt with it
 
     const eAppState state = std::exchange(m_state, APP_RETRY);
@@ -287,9 +286,7 @@ void SiteConnection::commError(int number, const QString &text) {
     emit m_core.status.closed();
 }
 
-/// A direct line costs nothing while it is idle.
 void SiteConnection::inactive() {
-    if (m_devices.request().isDirect()) return;
     for (clsClient *client : m_core.clients.all()) {
         m_core.replies.SocketSend(client->SocketId, MSG_INACTIVE_TIMEOUT, {}, SendImmediate,
                                   "frmMyPort_InactivityTimeout");

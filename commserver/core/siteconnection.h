@@ -33,7 +33,7 @@ public:
     bool isFinishing() const { return m_finishing; }
 
     /// A client wants a site, and there is no link.
-    void begin(clsClient &client, const ConnectRequest &request, const QString &message);
+    void begin(clsClient &client, const ConnectRequest &request);
     void ConnectionStep();
     void HangupClients();  // that were told to stop while they were connecting
     void CancelConnect();
@@ -68,8 +68,8 @@ private:
     eAppState m_state = APP_IDLE;
     clsEZTimer m_retryTimer;
     int m_tries = 0, m_triesLeft = 0;
-    int m_connectTimeout;         // seconds; grows while a modem doesn't answer
-    bool m_finishing = false;     // the devices are being prepared
-    bool m_inactive = false;      // the link is hung up because nobody used it
-    QString m_client, m_message;  // whose request opened the link
+    int m_connectTimeout;      // seconds; grows while a modem doesn't answer
+    bool m_finishing = false;  // the devices are being prepared
+    bool m_inactive = false;   // the link is hung up because nobody used it
+    QString m_client;          // whose request opened the link
 };

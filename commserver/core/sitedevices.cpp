@@ -27,7 +27,7 @@ void SiteDevices::createDevices() {
     }
 }
 
-void SiteDevices::setUp(const QString &client, const QString &message, const Done &done) {
+void SiteDevices::setUp(const QString &client, const Done &done) {
     createDevices();
     const bool toGauge = m_request.ConnectWho == ConnectRequest::Gauge;
     const bool passthrough = m_request.usesPassthrough();
@@ -35,9 +35,9 @@ void SiteDevices::setUp(const QString &client, const QString &message, const Don
     const QByteArray text = toGauge && !passthrough ? m_switchText : m_postConnectText;
     m_core.work.run(
         client,
-        [=, this, controller = m_controller, logOn = command(client, CMD_LOGON, message)] {
+        [=, this, controller = m_controller, command = command(client, CMD_PASSTHRU_OPEN)] {
             sendLinkString(text);
-            if (passthrough) openPassthrough(*controller, logOn);
+            if (passthrough) openPassthrough(*controller, command);
         },
         [=, this](const std::optional<Error> &error) {
             m_loggedOn = passthrough && !error;
@@ -45,14 +45,13 @@ void SiteDevices::setUp(const QString &client, const QString &message, const Don
         });
 }
 
-void SiteDevices::switchTo(const ConnectRequest &request, const QString &client, const QString &message,
-                           const Done &done) {
+void SiteDevices::switchTo(const ConnectRequest &request, const QString &client, const Done &done) {
     const bool toGauge = request.ConnectWho == ConnectRequest::Gauge;
     const bool passthrough = m_request.ConnectMethod == ConnectRequest::Passthrough;
     const QByteArray text = ParseText(toGauge ? request.SwitchStr : request.PostDialStr, m_core.logs);
     m_core.work.run(
         client,
-        [=, this, controller = m_controller, command = command(client, CMD_LOGON, message)] {
+        [=, this, controller = m_controller, command = command(client, CMD_PASSTHRU_OPEN)] {
             if (!passthrough)
                 sendLinkString(text);
             else if (toGauge)
@@ -78,13 +77,11 @@ void SiteDevices::sendLinkString(const QByteArray &text) {
     link().Delay(250);
 }
 
-void SiteDevices::openPassthrough(clsDevice &controller, DeviceCommand command) {
-    command.code = CMD_LOGON;
-    const DeviceReply logOn = controller.DispatchCommand(command);
+void SiteDevices::openPassthrough(clsDevice &controller, const DeviceCommand &command) {
+    const DeviceReply logOn = controller.DispatchCommand({CMD_LOGON, {}, {}, command.request});
     if (logOn.code != RSP_LOGGED_ON)
         link().logs().raise(logOn.error, "FinishConnectCommPort",
                             QStringLiteral("%1 -- Cannot logon to DRU before ATG").arg(logOn.error));
-    command.code = CMD_PASSTHRU_OPEN;
     const DeviceReply opened = controller.DispatchCommand(command);
     if (opened.code != RSP_OK)
         link().logs().raise(
@@ -161,6 +158,11 @@ void SiteDevices::prepareHangup(const QString &client, const std::function<void(
             m_loggedOn = false;
             done();
         });
+}
+
+void SiteDevices::linkEnded() {
+    m_device.reset();
+    m_loggedOn = false;
 }
 
 void SiteDevices::setRetries(int retries) {

@@ -19,14 +19,12 @@ public:
     void adopt(const ConnectRequest &request);  // ERR_PARSE where its strings are wrong
 
     /// Makes the dialogues for a new link and prepares it for the device that is meant.
-    void setUp(const QString &client, const QString &message, const Done &done);
+    void setUp(const QString &client, const Done &done);
     /// Switches the link to the site's other device.
-    void switchTo(const ConnectRequest &request, const QString &client, const QString &message,
-                  const Done &done);
+    void switchTo(const ConnectRequest &request, const QString &client, const Done &done);
     /// What a site needs before a link to it ends.
     void prepareHangup(const QString &client, const std::function<void()> &done);
-    void release() { m_device.reset(); }
-    void linkLost() { m_loggedOn = false; }
+    void linkEnded();
 
     bool inUse() const { return m_device != nullptr; }
     /// Gives a command to the device in use.
@@ -50,13 +48,13 @@ private:
     void showProgress(const QString &text) override { emit m_core.status.progress(text); }
 
     void createDevices();
-    DeviceCommand command(const QString &client, int code, const QString &message) const;
+    DeviceCommand command(const QString &client, int code, const QString &message = {}) const;
     void run(const Device &device, const DeviceCommand &command, bool closePassthrough,
              const Replied &replied);
 
     // These run on the device thread.
     void sendLinkString(const QByteArray &text);
-    void openPassthrough(clsDevice &controller, DeviceCommand command);
+    void openPassthrough(clsDevice &controller, const DeviceCommand &command);
     void closePassthrough(clsDevice &controller, DeviceCommand command);
 
     ServerCore &m_core;

@@ -5,7 +5,9 @@
 #include <gtest/gtest.h>
 
 #include <QElapsedTimer>
+#include <QSemaphore>
 #include <QTemporaryDir>
+#include <QThread>
 
 namespace {
 /// A controller that logs on, polls until the site says "END", and opens its passthrough port.
@@ -115,13 +117,15 @@ TEST_F(ServerTest, KnowsOnlyClientsThatOpenedIt) {
 
 TEST_F(ServerTest, PollsOverASerialCable) {
     SerialSite site(1);
+    ConnectRequest request = serialRequest(1);
+    request.LoginName = "oper;tor";  // also the character between the fields
     site.script = [](const QByteArray &line) -> QByteArray {
-        return line.startsWith("LOGIN operator") ? "r>" : line == "POLL\r" ? "one\r\ntwo\r\nEND\r\n" : "";
+        return line.startsWith("LOGIN oper;tor") ? "r>" : line == "POLL\r" ? "one\r\ntwo\r\nEND\r\n" : "";
     };
     Client client("Skt_HFWCom");
     client.ask("200");
     client.ask("212");
-    EXPECT_EQ(client.ask(connectMessage(serialRequest(1))), "503");
+    EXPECT_EQ(client.ask(connectMessage(request)), "503");
     EXPECT_EQ(client.next(), "505");
     EXPECT_EQ(client.ask("103", SendQueued), "516");
     client.send("201;r7300.trn;Y", SendQueued);
@@ -150,10 +154,10 @@ TEST_F(ServerTest, RunsCommandFileVerbs) {
     } cases[] = {
         {"250;" + capture, "501"},  {"250;" + capture, "501"}, {"203;'ATZ'", "501"},
         {"203;'AT' (90) !", "501"}, {"203;\"open", "502;961"}, {"203;(256)", "502;961"},
-        {"206;'never'", "502;921"}, {"205;0", "501"},          {"205;x", "502;13"},
+        {"206;'never'", "502;921"}, {"205;0.001", "501"},      {"205;x", "502;13"},
         {"205;9999999", "502;6"},   {"208;2", "501"},          {"208;9", "502;956"},
         {"209;1", "501"},           {"209;x", "502;957"},      {"209;61", "502;957"},
-        {"210;5", "501"},           {"210;", "502;958"},       {"214;1340", "501"},
+        {"210;0.5", "501"},         {"210;", "502;958"},       {"214;1340", "501"},
         {"214;1341", "502;957"},    {"999", "502;998"},
     };
     client.ask("209;0", SendQueued);
@@ -380,6 +384,36 @@ TEST_F(ServerTest, StaysResponsiveWhileASiteSendsNoise) {
     }
     std::nth_element(times.begin(), times.begin() + 50, times.end());
     EXPECT_LT(times[50], 100);  // the median, as the machine may be busy with other things
+}
+
+TEST_F(ServerTest, PollsOnWhileItsClientReadsNothing) {
+    NetworkSite site;
+    Client other("Skt_KELTCom");
+    other.ask("200");
+    const std::pair<QString, QString> steps[] = {
+        {"200", "522"}, {connectMessage(networkRequest(site)), "505"}, {"201;r7300.trn;N", "509"}};
+    QSemaphore next;
+    const std::unique_ptr<QThread> deaf(QThread::create([&] {  // no event runs here
+        MessageSocket socket;
+        socket.open("Skt_HFWCom");
+        for (const auto &[message, answer] : steps) {
+            socket.send(SocketName::Server, message, message.startsWith("201") ? SendQueued : SendImmediate);
+            next.acquire();
+        }
+    }));
+    deaf->start();
+    for (const auto &[message, answer] : steps) {
+        EXPECT_TRUE(happens([&] { return log("socket.log").contains(" : " + answer); }));
+        if (answer != "509") next.release();
+    }
+    site.send(QByteArray("record\r").repeated(3000) + "END\r");
+    QElapsedTimer time;
+    time.start();
+    EXPECT_TRUE(happens([&] { return other.ask("215") == "501"; }));
+    EXPECT_LT(time.elapsed(), 10000);
+    EXPECT_TRUE(log("socket.log").contains("SEND:   Skt_HFWCom :     QUEUED : 511"));
+    next.release();
+    deaf->wait();
 }
 
 TEST_F(ServerTest, EndsWhenTheLastClientHasGone) {
