@@ -35,7 +35,7 @@ QColor toColor(int value) {
 TerminalWindow::TerminalWindow(Port &port)
     : m_port(port),
       m_texts("gantry"),
-      m_settings("SOFTWARE\\Tarnwell\\Settings\\COM Server\\Terminal"),
+      m_settings("Software\\Tarnwell\\Settings\\COM Server\\Terminal"),
       m_screen(new TerminalScreen) {
     setCentralWidget(m_screen);
     setWindowTitle(m_texts(Title));
