@@ -7,7 +7,7 @@
 /// text, its number, a tab and the text, with \n for a line break. Each program has one function
 /// that gives them to all its windows; access keys ("&Save") stay in:
 ///
-///     QString text(int id) { static const Texts texts("HFW"); return texts(id); }
+///     QString text(int id) { static const Texts texts("hfw"); return texts(id); }
 class Texts {
 public:
     explicit Texts(const QString &name);  // as the build put it into the resources: ":/texts/<name>.txt"
