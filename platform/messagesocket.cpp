@@ -120,7 +120,8 @@ struct MessageSocket::State {
 
     QLocalServer server;
     std::vector<std::shared_ptr<Incoming>> incoming;
-    std::deque<Arrived> arrived;  // not delivered yet
+    std::map<QString, std::deque<Arrived>> arrived;  // not delivered yet, by their senders
+    std::deque<QString> turns;                       // of these senders, so that nobody waits for a flood
     std::deque<Arrived> queue;
     std::map<QString, std::unique_ptr<Outgoing>> peers;  // by their names
 
@@ -202,6 +203,7 @@ void MessageSocket::close() {
     while (!m_state->incoming.empty()) m_state->drop(m_state->incoming.back());
     m_state->peers.clear();
     m_state->arrived.clear();
+    m_state->turns.clear();
     m_state->queue.clear();
 }
 
@@ -366,9 +368,11 @@ void MessageSocket::State::read(std::shared_ptr<Incoming> from) {
         bytes.remove(0, size);
         if (isTakenBack) continue;
         if (!from->sender.isEmpty()) {
-            arrived.push_back({{from->sender, text, int(header.flags)}, from});
-            from->held += arrived.back().size();
-            if (arrived.size() == 1) deliverSoon();
+            std::deque<Arrived> &messages = arrived[from->sender];
+            messages.push_back({{from->sender, text, int(header.flags)}, from});
+            from->held += messages.back().size();
+            if (messages.size() == 1) turns.push_back(from->sender);
+            if (messages.size() == 1 && turns.size() == 1) deliverSoon();
         } else if (header.flags == greeting && mayBe(text, *from->socket)) {
             from->sender = text;
         } else {
@@ -392,10 +396,16 @@ void MessageSocket::State::deliverSoon() {
 }
 
 void MessageSocket::State::deliver() {
-    if (arrived.empty()) return;  // closed meanwhile
-    const Arrived first = std::move(arrived.front());
-    arrived.pop_front();
-    if (!arrived.empty()) deliverSoon();  // now, as the handler may run events itself
+    if (turns.empty()) return;  // closed meanwhile
+    const auto sender = arrived.find(turns.front());
+    turns.pop_front();
+    const Arrived first = std::move(sender->second.front());
+    sender->second.pop_front();
+    if (sender->second.empty())
+        arrived.erase(sender);
+    else
+        turns.push_back(sender->first);
+    if (!turns.empty()) deliverSoon();  // now, as the handler may run events itself
     if (first.message.flags & Queued) {
         queue.push_back(first);
         emit socket->notified();

@@ -13,7 +13,7 @@ struct Message {
 };
 
 /// A named socket. An immediate message raises received() when it comes; a queued one raises
-/// notified() and waits until next() takes it. Both come in the order in which they were sent.
+/// notified() and waits until next() takes it. Both come in the order in which their sender sent them.
 /// Programs that share their settings file reach each other; programs of other users never do.
 class MessageSocket : public QObject {
     Q_OBJECT

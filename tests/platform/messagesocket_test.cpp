@@ -89,6 +89,20 @@ TEST(MessageSocket, QueuedMessagesWaitUntilTheyAreTaken) {
     EXPECT_FALSE(socket.next());
 }
 
+TEST(MessageSocket, NobodyWaitsForTheFloodOfAnother) {
+    Listener socket("Gantry"), flooding("Flooding"), other("Other");
+    flooding.send("Gantry", "0");
+    other.send("Gantry", "0");
+    ASSERT_TRUE(waitUntil([&] { return socket.messages.size() == 2; }));
+    for (int i = 1; i <= 200; ++i) flooding.send("Gantry", QString::number(i));
+    other.send("Gantry", "215?");
+    ASSERT_TRUE(waitUntil([&] { return socket.messages.size() == 203; }));
+    QStringList texts = socket.texts();
+    EXPECT_LT(texts.indexOf("215?"), 100);
+    texts.removeAll("215?");
+    for (int i = 1; i <= 200; ++i) EXPECT_EQ(texts[i + 1], QString::number(i));
+}
+
 TEST(MessageSocket, TellsWhyAMessageIsNotSent) {
     MessageSocket closed;
     EXPECT_FALSE(closed.send("Nobody", "x"));
