@@ -1,7 +1,7 @@
 #pragma once
 
 #include <mutex>
-#include <QFile>
+#include <QFileInfo>
 #include <QStringList>
 
 /// Files that are deleted at the next opportunity, at the latest when the server ends.
@@ -15,7 +15,8 @@ public:
     }
     void DeleteAll() {
         const std::lock_guard lock(m_mutex);
-        for (const QString &path : std::as_const(m_paths)) QFile::remove(path);
+        for (const QString &path : std::as_const(m_paths))
+            if (QFileInfo(path).isWritable()) QFile::remove(path);
         m_paths.clear();
     }
 

@@ -12,6 +12,11 @@ void Link::Output(const QByteArray &text) {
     emit sent(text);
 }
 
+void Link::receive(const QByteArray &bytes) {
+    m_detailLog.WriteRECV(bytes);
+    emit received(bytes);
+}
+
 std::unique_ptr<Link> createLink(const LinkSettings &settings, Logs &logs, clsCommDetailLog &detailLog) {
     switch (settings.ConnectionType) {
         case CONNECT_MODEM:

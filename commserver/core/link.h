@@ -65,6 +65,7 @@ signals:
 
 protected:
     virtual void write(const QByteArray &text) = 0;
+    void receive(const QByteArray &bytes);
 
     const LinkSettings m_settings;
     Logs &m_logs;

@@ -8,7 +8,7 @@ NetworkLink::NetworkLink(const LinkSettings &settings, Logs &logs, clsCommDetail
         m_logs.debug.WriteLog("winsock connected");
         emit connected();
     });
-    connect(&m_socket, &QTcpSocket::readyRead, this, [this] { emit received(m_socket.readAll()); });
+    connect(&m_socket, &QTcpSocket::readyRead, this, [this] { receive(m_socket.readAll()); });
     connect(&m_socket, &QTcpSocket::errorOccurred, this, &NetworkLink::failed);
 }
 

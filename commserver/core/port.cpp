@@ -93,7 +93,6 @@ void Port::setInactivityTimeout(int minutes) {
 
 void Port::receive(const QByteArray &bytes) {
     m_deviceLink.Put(bytes);
-    m_detailLog.WriteRECV(bytes);
     capture(bytes);
     if (m_terminalOpen) emit terminalReceived(bytes);
 }

@@ -146,7 +146,7 @@ void QueuedCommands::terminalClosed() {
             m_core.replies.SocketSend(client->SocketId, MSG_TERMINAL_CLOSED, {}, SendImmediate,
                                       "frmMyPort_TerminalClosed");
     emit m_core.status.showable(true);
-    emit m_core.status.done();
+    if (m_core.port.IsConnected()) m_connection.showConnected();
 }
 
 void QueuedCommands::send(clsClient &, const QString &message) {

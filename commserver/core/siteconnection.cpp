@@ -116,7 +116,7 @@ void SiteConnection::FinishConnectCommPort() {
         if (m_state != APP_CONNECTED) return;  // the link has gone meanwhile
         if (error) return giveUp(*error, "FinishConnectCommPort");
         m_state = APP_READY;
-        emit m_core.status.connected(m_devices.request().SiteID.trimmed(), m_core.port.Settings());
+        showConnected();
         for (clsClient *client : m_core.clients.inState(CLIENT_CONNECTING_STATES)) {
             client->setState(CLIENT_CONNECTED);
             m_core.replies.SocketSend(client->SocketId, RSP_CONNECTED, {}, SendImmediate,
@@ -130,6 +130,10 @@ void SiteConnection::FinishConnectCommPort() {
     } catch (const Error &error) {
         giveUp(error, "FinishConnectCommPort");
     }
+}
+
+void SiteConnection::showConnected() {
+    emit m_core.status.connected(m_devices.request().SiteID.trimmed(), m_core.port.Settings());
 }
 
 void SiteConnection::applyInactivityTimeout() {

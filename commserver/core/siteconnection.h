@@ -37,6 +37,7 @@ public:
     void ConnectionStep();
     void HangupClients();  // that were told to stop while they were connecting
     void CancelConnect();
+    void showConnected();  // to the operator
 
 private:
     void OpenCommPort();

@@ -8,6 +8,8 @@
 #include <QPainter>
 
 namespace {
+constexpr int Margin = 4;
+
 VTermKey keyOf(int key) {
     static const QHash<int, VTermKey> keys = {
         {Qt::Key_Return, VTERM_KEY_ENTER},  {Qt::Key_Enter, VTERM_KEY_ENTER},
@@ -82,7 +84,7 @@ void TerminalScreen::setFontSize(double points) {
     setFont(font);
     const QFontMetrics metrics(font);
     m_cell = {metrics.horizontalAdvance('M'), metrics.height()};
-    setMinimumWidth(Columns * m_cell.width());
+    setMinimumWidth(sizeHint().width());
     fitRows();
 }
 
@@ -93,7 +95,7 @@ void TerminalScreen::setColors(const QColor &text, const QColor &background) {
 }
 
 QSize TerminalScreen::sizeHint() const {
-    return {Columns * m_cell.width(), 25 * m_cell.height()};
+    return {Columns * m_cell.width() + 2 * Margin, 25 * m_cell.height() + 2 * Margin};
 }
 
 int TerminalScreen::rows() const {
@@ -103,7 +105,7 @@ int TerminalScreen::rows() const {
 }
 
 void TerminalScreen::fitRows() {
-    const int fitting = height() / m_cell.height();
+    const int fitting = (height() - 2 * Margin) / m_cell.height();
     if (fitting >= 1 && fitting != rows()) vterm_set_size(m_terminal.get(), fitting, Columns);
     update();
 }
@@ -115,6 +117,7 @@ void TerminalScreen::resizeEvent(QResizeEvent *) {
 void TerminalScreen::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.fillRect(rect(), m_background);
+    painter.translate(Margin, Margin);
     const auto color = [this](VTermColor color) {
         if (VTERM_COLOR_IS_DEFAULT_FG(&color)) return m_text;
         if (VTERM_COLOR_IS_DEFAULT_BG(&color)) return m_background;

@@ -6,6 +6,7 @@
 
 #include <QElapsedTimer>
 #include <QSemaphore>
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QThread>
 
@@ -343,8 +344,10 @@ TEST_F(ServerTest, LeavesTheLinkToTheTerminalWindow) {
     EXPECT_EQ(client.ask("114", SendQueued), "501");
     EXPECT_EQ(client.ask("103", SendQueued), "502;918");
     EXPECT_EQ(client.ask("114", SendQueued), "502;918");
+    QSignalSpy shown(&server->status(), &Status::connected);
     EXPECT_EQ(client.ask("112"), "150");
     EXPECT_EQ(client.next(), "501");
+    EXPECT_EQ(shown.count(), 1);  // the status window is back
     site.unplug();
     EXPECT_EQ(client.next(), "152");
 }
