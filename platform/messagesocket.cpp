@@ -1,5 +1,6 @@
 #include "messagesocket.h"
 
+#include "messagepeer.h"
 #include "settings.h"
 
 #include <sys/socket.h>
@@ -18,21 +19,10 @@
 #include <QTimer>
 #include <QUrl>
 
-// A connection carries frames one way, from the socket that made it to the one that took it. A frame
-// is a header, the text in UTF-16 and an end mark of one byte. The first frame names the sender. The
-// end mark follows when all else has gone out: 1, or 0 to take back a message that timed out halfway.
-
 namespace {
-struct Header {
-    quint32 length;  // characters
-    quint32 flags;
-};
-constexpr quint32 greeting = 0x48464D53;  // the flags of the first frame
-
 // What one peer, and all of them, can make a socket hold.
 constexpr qsizetype mostHeld = 4 * 1024 * 1024;
 constexpr qsizetype readAtOnce = 64 * 1024;
-constexpr qsizetype mostPosted = 1024 * 1024;  // for each peer
 constexpr size_t mostPeers = 200;
 constexpr int greetingTime = 10000;  // milliseconds
 constexpr int farewellTime = 500;
@@ -45,18 +35,11 @@ struct Incoming {
     qsizetype held = 0;  // bytes of the messages that nobody took yet
 };
 
-/// A connection to another socket.
-struct Outgoing : QLocalSocket {
-    QTimer patience;  // runs while posted messages wait for room
-};
-
 struct Arrived {
     Message message;
     std::shared_ptr<Incoming> from;
     qsizetype size() const { return sizeof(Arrived) + message.text.size() * sizeof(QChar); }
 };
-
-enum class Outcome { Written, TimedOut, Lost };
 
 /// The start of all socket files' paths, in the folder that only this user can enter. Programs with
 /// settings of their own meet apart from the others.
@@ -69,13 +52,6 @@ QString meetingPlace() {
 bool isMissing(const QLocalSocket &peer) {
     return peer.error() == QLocalSocket::ServerNotFoundError ||
            peer.error() == QLocalSocket::ConnectionRefusedError;
-}
-
-/// Writes a frame up to its end mark.
-void begin(QLocalSocket &peer, quint32 flags, const QString &text) {
-    const Header header{quint32(text.size()), flags};
-    peer.write(reinterpret_cast<const char *>(&header), sizeof header);
-    peer.write(reinterpret_cast<const char *>(text.constData()), text.size() * sizeof(QChar));
 }
 
 /// The process at the other end and its user, as the system knows them.
@@ -99,9 +75,6 @@ struct MessageSocket::State {
     template <class Write>
     bool handOver(const QString &destination, const QString &text, QDeadlineTimer deadline, Write write);
     bool connectTo(const QString &destination, QDeadlineTimer deadline);
-    Outcome write(QLocalSocket &peer, quint32 flags, const QString &text, QDeadlineTimer deadline);
-    Outcome leave(Outgoing &peer, quint32 flags, const QString &text);
-    Outcome flush(QLocalSocket &peer, QDeadlineTimer deadline);
 
     void accept();
     bool mayBe(const QString &sender, const QLocalSocket &peer) const;
@@ -123,7 +96,7 @@ struct MessageSocket::State {
     std::map<QString, std::deque<Arrived>> arrived;  // not delivered yet, by their senders
     std::deque<QString> turns;                       // of these senders, so that nobody waits for a flood
     std::deque<Arrived> queue;
-    std::map<QString, std::unique_ptr<Outgoing>> peers;  // by their names
+    std::map<QString, std::unique_ptr<MessagePeer>> peers;  // by their names
 
     static void takeIn();
     static thread_local std::vector<State *> here;  // all sockets of this thread
@@ -194,8 +167,7 @@ bool MessageSocket::State::listen(const QString &ownName) {
 void MessageSocket::close() {
     if (m_state->name.isEmpty()) return;
     const QDeadlineTimer farewell(farewellTime);
-    for (const auto &[name, peer] : m_state->peers)
-        if (peer->patience.isActive()) m_state->flush(*peer, farewell);
+    for (const auto &[name, peer] : m_state->peers) peer->finishPosting(farewell);
     QLockFile opening(m_state->place + "lock");  // not to remove the file of a successor
     opening.tryLock(m_state->timeout);
     m_state->server.close();
@@ -210,12 +182,12 @@ void MessageSocket::close() {
 bool MessageSocket::send(const QString &destination, const QString &text, int flags) {
     const QDeadlineTimer deadline(m_state->timeout);
     return m_state->handOver(destination, text, deadline,
-                             [&](Outgoing &peer) { return m_state->write(peer, flags, text, deadline); });
+                             [&](MessagePeer &peer) { return peer.write(flags, text, deadline); });
 }
 
 bool MessageSocket::post(const QString &destination, const QString &text, int flags) {
     return m_state->handOver(destination, text, QDeadlineTimer(0),
-                             [&](Outgoing &peer) { return m_state->leave(peer, flags, text); });
+                             [&](MessagePeer &peer) { return peer.post(flags, text, m_state->timeout); });
 }
 
 template <class Write>
@@ -226,16 +198,16 @@ bool MessageSocket::State::handOver(const QString &destination, const QString &t
         return fail(TooLong, QStringLiteral("The message to \"%1\" is too long.").arg(destination));
 
     const auto known = peers.find(destination);
-    Outcome outcome = Outcome::Lost;
+    MessagePeer::Outcome outcome = MessagePeer::Lost;
     if (known != peers.end()) outcome = write(*known->second);
-    if (outcome == Outcome::Lost) {  // the first message, or the other program was restarted
+    if (outcome == MessagePeer::Lost) {  // the first message, or the other program was restarted
         if (!connectTo(destination, deadline)) return false;
         outcome = write(*peers[destination]);
     }
-    if (outcome == Outcome::TimedOut)
+    if (outcome == MessagePeer::TimedOut)
         return fail(TimedOut,
                     QStringLiteral("The message socket \"%1\" takes no messages.").arg(destination));
-    if (outcome == Outcome::Lost)
+    if (outcome == MessagePeer::Lost)
         return fail(NoSuchSocket, QStringLiteral("The message socket \"%1\" was closed.").arg(destination));
     return succeed();
 }
@@ -243,7 +215,7 @@ bool MessageSocket::State::handOver(const QString &destination, const QString &t
 bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer deadline) {
     std::erase_if(peers,
                   [](const auto &peer) { return peer.second->state() != QLocalSocket::ConnectedState; });
-    auto peer = std::make_unique<Outgoing>();
+    auto peer = std::make_unique<MessagePeer>(takeIn);
     peer->connectToServer(path(destination));
     while (peer->state() == QLocalSocket::ConnectingState && !deadline.hasExpired()) {
         takeIn();  // as many others wait for it too
@@ -252,7 +224,7 @@ bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer 
     }
     if (isMissing(*peer))
         return fail(NoSuchSocket, QStringLiteral("There is no message socket \"%1\".").arg(destination));
-    if (write(*peer, greeting, name, deadline) != Outcome::Written)
+    if (peer->write(FrameHeader::Greeting, name, deadline) != MessagePeer::Written)
         return fail(TimedOut, QStringLiteral("The message socket \"%1\" doesn't answer.").arg(destination));
     connect(
         peer.get(), &QLocalSocket::disconnected, socket,
@@ -262,50 +234,8 @@ bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer 
             if (!reached && !name.isEmpty()) emit socket->lost(destination);
         },
         Qt::QueuedConnection);
-    connect(peer.get(), &QLocalSocket::bytesWritten, &peer->patience, [peer = peer.get()] {
-        if (peer->bytesToWrite() == 0)
-            peer->patience.stop();
-        else if (peer->patience.isActive())
-            peer->patience.start();
-    });
-    connect(&peer->patience, &QTimer::timeout, peer.get(), &QLocalSocket::abort);
     peers[destination] = std::move(peer);
     return true;
-}
-
-Outcome MessageSocket::State::write(QLocalSocket &peer, quint32 flags, const QString &text,
-                                    QDeadlineTimer deadline) {
-    // The rest of a message that timed out goes first.
-    if (const Outcome rest = flush(peer, deadline); rest != Outcome::Written) return rest;
-
-    begin(peer, flags, text);
-    const Outcome outcome = flush(peer, deadline);
-    if (outcome == Outcome::Lost) return outcome;
-    peer.putChar(outcome == Outcome::Written);
-    return flush(peer, deadline) == Outcome::Lost ? Outcome::Lost : outcome;
-}
-
-/// Leaves the rest to the events where the peer has no room.
-Outcome MessageSocket::State::leave(Outgoing &peer, quint32 flags, const QString &text) {
-    if (peer.bytesToWrite() > mostPosted) return Outcome::TimedOut;
-    begin(peer, flags, text);
-    peer.putChar(true);
-    while (peer.flush()) {
-    }
-    if (peer.state() != QLocalSocket::ConnectedState) return Outcome::Lost;
-    if (peer.bytesToWrite() > 0 && !peer.patience.isActive()) peer.patience.start(timeout);
-    return Outcome::Written;
-}
-
-Outcome MessageSocket::State::flush(QLocalSocket &peer, QDeadlineTimer deadline) {
-    while (true) {
-        peer.flush();
-        if (peer.state() != QLocalSocket::ConnectedState) return Outcome::Lost;
-        if (peer.bytesToWrite() == 0) return Outcome::Written;
-        if (deadline.hasExpired()) return Outcome::TimedOut;
-        takeIn();
-        peer.waitForBytesWritten(10);
-    }
 }
 
 /// Takes in what comes for the sockets of this thread while one of them waits for a peer, which may be
@@ -348,7 +278,7 @@ bool MessageSocket::State::mayBe(const QString &sender, const QLocalSocket &peer
 void MessageSocket::State::read(std::shared_ptr<Incoming> from) {
     QByteArray &bytes = from->bytes;
     while (from->socket && from->held < mostHeld) {
-        Header header{};
+        FrameHeader header{};
         const bool isBegun = bytes.size() >= qsizetype(sizeof header);
         if (isBegun) std::memcpy(&header, bytes.constData(), sizeof header);
         if (header.length > GreatestLength) return drop(from);
@@ -373,7 +303,7 @@ void MessageSocket::State::read(std::shared_ptr<Incoming> from) {
             from->held += messages.back().size();
             if (messages.size() == 1) turns.push_back(from->sender);
             if (messages.size() == 1 && turns.size() == 1) deliverSoon();
-        } else if (header.flags == greeting && mayBe(text, *from->socket)) {
+        } else if (header.flags == FrameHeader::Greeting && mayBe(text, *from->socket)) {
             from->sender = text;
         } else {
             return drop(from);
