@@ -5,7 +5,6 @@
 #include "platform/files.h"
 #include "platform/forms/messages.h"
 #include "platform/schema.h"
-#include "recordeditor.h"
 #include "shared/logging.h"
 
 #include <QApplication>
@@ -24,8 +23,7 @@ QString text(int id) {
 }
 
 void ShowStatusText(const QString &status, bool wait) {
-    RecordEditor *editor = gMainForm ? gMainForm->recordEditor() : nullptr;
-    if (editor) editor->setStatusText(status.isEmpty() ? text(898) : wait ? status + text(899) : status);
+    if (gMainForm) gMainForm->showStatus(status.isEmpty() ? text(898) : wait ? status + text(899) : status);
 }
 
 static QString errorMessage(const QString &number, const QString &description, bool mentionLog) {

@@ -44,9 +44,8 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
     addToolBar(tools);
     setContextMenuPolicy(Qt::NoContextMenu);  // it would offer to hide the toolbar
     m_commands = std::make_unique<Commands>(menuBar(), tools, texts());
-    connect(m_commands.get(), &Commands::highlighted, this, [this](const QString &caption) {
-        if (m_recordEditor) m_recordEditor->setStatusText(menuHelp(caption, texts()));
-    });
+    connect(m_commands.get(), &Commands::highlighted, this,
+            [this](const QString &caption) { showStatus(menuHelp(caption, texts())); });
 
     m_windowList.loadRecentWindows();
     m_windowList.setOpener("frmtabs", [this](const QString &) {
@@ -65,7 +64,7 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
     resize(sizeHint().expandedTo({800, 0}));
 
     if (hasRecordEditor()) m_edit = std::make_unique<EditCommands>(*this);
-    recordEditor();  // finds its first place below this window
+    logErrors("frmMain/Form_Load", [this] { recordEditor(); });  // its first place is below this window
 }
 
 frmMain::~frmMain() {
@@ -76,6 +75,10 @@ RecordEditor *frmMain::recordEditor() {
     if (!m_recordEditor && !AllFormsClosing && m_modules.recordEditor)
         m_recordEditor = m_modules.recordEditor(*this);
     return m_recordEditor.get();
+}
+
+void frmMain::showStatus(const QString &status) {
+    if (m_recordEditor) m_recordEditor->setStatusText(status);
 }
 
 void frmMain::DisableMenuItems(bool disable) {

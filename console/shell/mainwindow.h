@@ -28,6 +28,7 @@ public:
     /// Made, without being shown, when it is first asked for; null while the console has none.
     RecordEditor *recordEditor();
     bool hasRecordEditor() const { return bool(m_modules.recordEditor); }
+    void showStatus(const QString &status);  // in the record editor's status bar, while there is one
     SiteCommands *siteCommands() const { return m_siteCommands.get(); }
     Reports *reports() const { return m_reports.get(); }
     Equipment *equipment() const { return m_equipment.get(); }

@@ -4,12 +4,15 @@
 #include "console/shell/mainwindow.h"
 #include "platform/files.h"
 #include "platform/forms/messages.h"
+#include "platform/forms/waits.h"
 #include "platform/maintenance.h"
 
 #include <gtest/gtest.h>
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QLineEdit>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QTimer>
 
@@ -25,7 +28,7 @@ protected:
             auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
             if (!dialog) return;
             if (chosen.isEmpty()) return dialog->reject();
-            dialog->selectFile(chosen);
+            dialog->findChild<QLineEdit *>("fileNameEdit")->setText(chosen);
             static_cast<QDialog *>(dialog)->accept();
         });
         watch.start(50);
@@ -56,7 +59,7 @@ TEST_F(StartUp, EndsWhenTheOperatorChoosesNoDatabase) {
     EXPECT_FALSE(Settings(DatabaseKey).find("Db Path").has_value());
 }
 
-TEST_F(StartUp, RemembersTheDatabaseThatTheOperatorChooses) {
+TEST_F(StartUp, UsesTheDatabaseThatTheOperatorChooses) {
     chosen = database("HFW.mdb");
     ASSERT_TRUE(StartUpApplication({}));
     EXPECT_EQ(told.size(), 1);
@@ -64,10 +67,14 @@ TEST_F(StartUp, RemembersTheDatabaseThatTheOperatorChooses) {
     EXPECT_EQ(gDBPath, chosen);
     EXPECT_TRUE(fileExists(folder.filePath("HFWErr.mdb")));
     EXPECT_EQ(gWorkspace->open(gDBPath).value("SELECT AnyR410 FROM SystemSettings").toInt(), -1);
-    CloseApplication();
 
     told.clear();
-    EXPECT_TRUE(StartUpApplication({}));
+    database("other.mdb");
+    gMainForm->registry().AssignDefaltDBName = "other.mdb";
+    gMainForm->registry().SaveRegistryInfo();
+    RestartApplication();
+    ASSERT_TRUE(gMainForm);
+    EXPECT_EQ(gDBPath, folder.filePath("other.mdb"));
     EXPECT_EQ(told, QStringList());
 }
 
@@ -87,4 +94,20 @@ TEST_F(StartUp, TellsWhyADatabaseCannotBeUpdated) {
     EXPECT_FALSE(StartUpApplication({}));
     EXPECT_TRUE(told.last().startsWith("Error during update.\n9001\n")) << qPrintable(told.last());
     EXPECT_EQ(gMainForm, nullptr);
+}
+
+TEST_F(StartUp, RunsOnce) {
+    Settings(DatabaseKey).set("Db Path", folder.path());
+    Settings(DatabaseKey).set("Db Name", "HFW.mdb");
+    database("HFW.mdb");
+    const QString program = programFolder() + "HFW";
+    QProcess first, second;
+    first.start(program, {});
+    ASSERT_TRUE(waitUntil([this] { return fileExists(folder.filePath("HFWErr.mdb")); }, 30000));
+    second.start(program, {});
+    EXPECT_TRUE(second.waitForFinished());
+    EXPECT_EQ(second.exitCode(), 0);
+    EXPECT_EQ(first.state(), QProcess::Running);
+    first.kill();
+    first.waitForFinished();
 }
