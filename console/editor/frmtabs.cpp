@@ -10,6 +10,7 @@
 #include "console/transactions/transactionstab.h"
 #include "platform/forms/form.h"
 
+#include <QIcon>
 #include <QLabel>
 #include <QSignalBlocker>
 #include <QStatusBar>
@@ -44,6 +45,7 @@ frmtabs::frmtabs(frmMain &main)
       m_statusBar(new QStatusBar) {
     setObjectName("frmtabs");
     setWindowTitle(text(5500));
+    setWindowIcon(QIcon(":/icons/records.svg"));
     gCurrentView = consoleSettings.number("frmtabsVisible", 1);
 
     addTabs();

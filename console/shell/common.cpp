@@ -51,9 +51,10 @@ void logError(const Error &error, const QString &source) {
 }
 
 void openTextFile(const QString &path) {
+    if (!fileExists(path)) return showMessage(nullptr, "There is no file " + path + " yet.");
     const QString file = actualPath(path);
-    if (fileExists(file) && QDesktopServices::openUrl(QUrl::fromLocalFile(file))) return;
-    showMessage(nullptr, "Cannot open " + file + ".", QMessageBox::Warning);
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(file)))
+        showMessage(nullptr, "No program opened " + file + ".", QMessageBox::Warning);
 }
 
 bool CanOpenDatabase(const QString &path, const QString &table) {

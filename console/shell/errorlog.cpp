@@ -9,6 +9,7 @@
 #include "reports.h"
 
 #include <QHeaderView>
+#include <QIcon>
 #include <QLayout>
 #include <QMenuBar>
 #include <QShortcut>
@@ -50,6 +51,7 @@ frmErrLog::frmErrLog(const QString &caption, const QString &fileName)
       m_db(gWorkspace->open(gDBFolder + fileName)) {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowFlags(Qt::Window);
+    setWindowIcon(QIcon(":/icons/log.svg"));
     m_grid = new Grid("dbgErrors", m_rows);
     m_grid->setSelectionMode(Grid::ExtendedSelection);
     m_grid->horizontalHeader()->setResizeContentsPrecision(50);

@@ -1,0 +1,33 @@
+#include "console/shell/help.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QDir>
+#include <QFile>
+#include <QRegularExpression>
+#include <QTextBrowser>
+
+TEST(Help, OpensAtTheRightPageAndEveryLinkLeadsToOne) {
+    showHelp(HelpContext::Contents, nullptr);
+    showHelp(HelpContext::DosUsers, nullptr);
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    ASSERT_EQ(windows.size(), 1) << "one help window for both";
+    QWidget *window = windows.first();
+    auto *pages = window->findChild<QTextBrowser *>("pages");
+    EXPECT_TRUE(pages->toPlainText().startsWith("Help for users of Halcyon for DOS"));
+    pages->backward();
+    EXPECT_TRUE(pages->toPlainText().startsWith("Halcyon Help"));
+
+    static const QRegularExpression link("href=\"([^\"]+)\"");
+    const QDir help(":/help");
+    for (const QString &name : help.entryList({"*.html"})) {
+        QFile page(help.filePath(name));
+        ASSERT_TRUE(page.open(QFile::ReadOnly));
+        for (auto found = link.globalMatch(QString::fromUtf8(page.readAll())); found.hasNext();) {
+            const QString target = found.next().captured(1);
+            EXPECT_TRUE(help.exists(target)) << qPrintable(name + " leads to " + target);
+        }
+    }
+    window->close();
+}
