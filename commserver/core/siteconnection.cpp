@@ -205,6 +205,7 @@ void SiteConnection::HangupClients() {
 void SiteConnection::CancelConnect() {
     refuseConnecting(ERR_ABORTED, "CancelConnect");
     m_triesLeft = 0;
+    m_core.work.Cancel();  // that prepares the link
     m_core.port.Hangup();
     emit m_core.status.showable(false);
 }
