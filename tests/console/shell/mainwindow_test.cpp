@@ -1,4 +1,6 @@
 #include "console/shell/common.h"
+#include "console/shell/filecommands.h"
+#include "console/shell/formattributes.h"
 #include "console/shell/globals.h"
 #include "console/shell/menus.h"
 #include "console/shell/systemsettings.h"
@@ -172,6 +174,47 @@ TEST_F(MainWindow, ListsOpenWindows) {
     EXPECT_FALSE(items[1]->isVisible());
     main->UpdateWindowList(false, &second);
     EXPECT_FALSE(enabled("mnuWindows"));
+}
+
+TEST_F(MainWindow, UsesAnotherDatabaseOnlyUnderItsUsualName) {
+    main->registry().AssignTheDBPath = "/fleet/data";
+    struct Case {
+        const char *path, *said;
+        bool used;
+        const char *keptFolder;
+    };
+    const Case cases[] = {
+        {"/fleet/data/hfw.mdb", "wrong", false, "/fleet/data"},
+        {"/fleet/data/Copy of HFW.mdb", "wrong", false, "/fleet/data"},
+        {"/Fleet/Data/HFW.mdb", "", true, "/fleet/data"},
+        {"/other/HFW test.mdb", "path", true, "/other"},
+    };
+    for (const Case &c : cases) {
+        QString said;
+        const MessageAnswers answers([&](const ShownMessage &message) {
+            said = message.text;
+            return QMessageBox::Yes;
+        });
+        EXPECT_EQ(useDatabase(c.path, *main), c.used) << c.path;
+        EXPECT_TRUE(*c.said ? said.contains(c.said) : said.isEmpty()) << qPrintable(said);
+        EXPECT_EQ(gDBPath == c.path, c.used);
+        EXPECT_EQ(main->registry().AssignTheDBPath, c.keptFolder);
+    }
+}
+
+TEST_F(MainWindow, HoldsAWindowWhileItsChildIsOpen) {
+    QWidget owner, child;
+    FrmAttributes ownerMy, childMy;
+    childMy.InWindowList = false;
+    ownerMy.GetMorePower(&owner);
+    childMy.GetMorePower(&child);
+    ownerMy.SetTheRelationShip(&child, childMy);
+    EXPECT_TRUE(child.isVisible() && !owner.isEnabled());
+    EXPECT_EQ(main->windowList().entries().size(), 1u) << "only the owner is listed";
+    childMy.DistroyThePower();
+    EXPECT_TRUE(!child.isVisible() && owner.isEnabled());
+    ownerMy.DistroyThePower();
+    EXPECT_TRUE(main->windowList().entries().empty());
 }
 
 TEST_F(MainWindow, TakesTheOtherWindowsAlongWhenMinimised) {
