@@ -1,6 +1,7 @@
 #include "summarydialog.h"
 
 #include "converter/core/messages.h"
+#include "platform/files.h"
 
 #include <QApplication>
 #include <QDesktopServices>
@@ -60,14 +61,16 @@ SummaryDialog::SummaryDialog(const Database &db, const QString &logFileName)
     setContent(row({
         group("fraSummary", "", values),
         column({
-            okButton("cmdClose", message(Close), [this] { accept(); }).to(m_close),
+            cancelButton("cmdClose", message(Close)).to(m_close),
             button("cmdPrevious", message(Previous), [this] { go(&Recordset::movePrevious); }).to(m_previous),
             button("cmdNext", message(Next), [this] { go(&Recordset::moveNext); }).to(m_next),
             button("cmdClear", message(Purge), [this] { purge(); }),
-            button("cmdViewLog", message(ViewLog),
-                   [logFileName] { QDesktopServices::openUrl(QUrl::fromLocalFile(logFileName)); }),
+            button(
+                "cmdViewLog", message(ViewLog),
+                [logFileName] { QDesktopServices::openUrl(QUrl::fromLocalFile(actualPath(logFileName))); }),
         }),
     }));
+    m_close->setDefault(true);
     m_date->setMinimumWidth(fontMetrics().horizontalAdvance("00 September 0000 00:00:00"));
     setFixedSize(sizeHint());
     m_summaries.moveLast();
@@ -93,5 +96,8 @@ void SummaryDialog::purge() {
     if (!ignoreErrors([this] { m_db.execute("DELETE FROM TransProcessed"); })) return;
     for (QPushButton *button : findChildren<QPushButton *>()) button->setEnabled(button == m_close);
     for (QLabel *label : findChildren<QLabel *>()) label->setEnabled(false);
+    for (QLabel *value : m_counts) value->clear();
+    m_type->clear();
+    m_date->clear();
     m_close->setFocus();
 }
