@@ -74,7 +74,7 @@ CaptureImport::CaptureImport(const ImportJob &job, Progress &progress, LineReade
     m_summary.type = captureType(job);
     m_importDate = momentOf(QDateTime::currentDateTime());
     m_pollDate = momentOf(QFileInfo(actualPath(job.file())).lastModified());
-    m_progress.start(reader.size());
+    m_progress.start(2 * reader.size());  // moving the records in takes about as long as reading them
 }
 
 bool CaptureImport::readRecords() {

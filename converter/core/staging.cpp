@@ -45,7 +45,7 @@ void Staging::finish() {
     if (std::exchange(m_open, false)) m_db.execute("RELEASE polled");
 }
 
-void Staging::moveIn(ImportSummary &summary, const Progress &progress) {
+void Staging::moveIn(ImportSummary &summary, Progress &progress) {
     constexpr qint64 step = 10'000;  // rows between two looks at a wish to cancel
     const QString fields = fieldNames();
     const QString polled =
@@ -55,11 +55,13 @@ void Staging::moveIn(ImportSummary &summary, const Progress &progress) {
     const QString toIncomplete = "INSERT INTO TransIncomplete" + polled +
                                  "Reason IS NOT NULL AND NOT EXISTS"
                                  " (SELECT 1 FROM TransIncomplete WHERE TextRec = Polled.TextRec)";
+    const qint64 before = progress.value(), rest = progress.maximum() - before;
     qint64 successful = 0, unsuccessful = 0;
     for (qint64 first = 0; first < m_rows; first += step) {
         if (progress.cancelRequested()) throw failure(Message::Cancelled);
         successful += m_db.execute(toTransactions, first, first + step);
         unsuccessful += m_db.execute(toIncomplete, first, first + step);
+        progress.advance(before + rest * std::min(first + step, m_rows) / m_rows);
     }
     summary.count(ImportSummary::Successful, successful);
     summary.count(ImportSummary::Unsuccessful, unsuccessful);

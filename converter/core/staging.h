@@ -14,8 +14,9 @@ public:
 
     void add(const Fuelling &fuelling);
     void finish();  // nothing more comes
-    /// Within a transaction: to Transactions or TransIncomplete, where they aren't there already.
-    void moveIn(ImportSummary &summary, const Progress &progress);
+    /// Within a transaction: to Transactions or TransIncomplete, where they aren't there already. Takes
+    /// the progress from where it stands to its end.
+    void moveIn(ImportSummary &summary, Progress &progress);
 
 private:
     Database m_db;
