@@ -118,11 +118,11 @@ const CaptureLayout &R410Record::layout() {
 
 std::optional<R410Record> SplitR410CaptureLine(const QString &line) {
     constexpr qsizetype shortLine = 66, longLine = 72;
-    const bool isLong = line.size() > shortLine;
+    const bool isLong = line.size() == longLine;
     const auto cut = [&](int from, int to) { return line.mid(from - 1, to - from + 1); };
     const int date = int(digits(line.left(6)));
-    if (line.size() < (isLong ? longLine : shortLine) || date < 0 || (isLong && digits(cut(60, 60)) < 0))
-        return {};
+    // Any other length: a record that was cut short, maybe with the next one behind it.
+    if ((!isLong && line.size() != shortLine) || date < 0 || (isLong && digits(cut(60, 60)) < 0)) return {};
 
     const int year = date / 10'000;
     const QDate day =

@@ -110,6 +110,11 @@ TEST(CaptureImport, GivesR410CardsTheirNetworkNumber) {
 
 TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
     const QByteArray good = "7\r\n/bcdfh\r\n1/I/03122026/0815/1234/1001/01/12500/x\r\n";
+    const QByteArray r410 =
+        "260312081503120100"
+        "10012001005000??????????010100012500385900000003";
+    const QByteArray merged =
+        "Incorrect text file format, Unrecognized Line: " + r410.left(60) + r410;  // a poll broke off
     const struct {
         QByteArray content;
         int number;
@@ -122,6 +127,7 @@ TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
         {good + "***END***\r\n7", 8503, "Unexpected end of file!"},
         {good + "***END***\r\nwhat is this?\r\n", 8501,
          "Incorrect text file format, Unrecognized Line: what is this?"},
+        {r410.left(60) + r410, 8501, merged.constData()},
         {good + "2/I/02302026/0816/1235/1001/01/12500/x", ErrorNumber::TypeMismatch,
          "Not a date and time: 02302026 0816"},
         {good + "2/I/03122026/0816/1235/1001/01/12#00/x", ErrorNumber::TypeMismatch, "Not a number: 12#00"},
