@@ -38,6 +38,7 @@ public:
     CaptureImport(const ImportJob &job, Progress &progress, LineReader &reader, const Database &db);
 
     bool readRecords();  // False where the operator cancelled between two blocks
+    Error atCurrentLine(const Error &error) const;
     void moveIn();
 
 private:
@@ -88,6 +89,12 @@ bool CaptureImport::readRecords() {
     }
     m_staging.finish();
     return true;
+}
+
+/// The texts of the converter's own numbers say already what they are about.
+Error CaptureImport::atCurrentLine(const Error &error) const {
+    const bool own = error.number() >= Message::Cancelled && error.number() <= Message::UnexpectedEnd;
+    return own ? error : atLine(error, m_reader, m_site.id);
 }
 
 void CaptureImport::enterSite(const QString &id) {
@@ -188,7 +195,7 @@ ImportResult ImportTransactions(const ImportJob &job, Progress &progress, Worksp
             job.log(QString("Error during Transactions Import: %1 when processing %2 file, line (%3): %4")
                         .arg(numberAndText(error), job.file(), QString::number(reader->lineNumber()),
                              reader->text()));
-            return failed(error);
+            return failed(import.atCurrentLine(error));
         }
         Transaction transaction(workspace);
         import.moveIn();

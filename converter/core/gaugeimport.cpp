@@ -107,7 +107,7 @@ std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
         m_job.log(QString("Exception occurred in TxtConverter.%1. %2%3 System Reports ID: %4; %5")
                       .arg(routine, place(), kind == "i201" ? " " : "", QString::number(error.number()),
                            error.text()));
-        throw LoggedError(error);
+        throw LoggedError(atLine(error, m_reader, m_siteId));
     }
 }
 

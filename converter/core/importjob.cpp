@@ -1,6 +1,7 @@
 #include "importjob.h"
 
 #include "platform/files.h"
+#include "textfile.h"
 #include "textlog.h"
 
 QString ImportJob::database() const {
@@ -38,6 +39,12 @@ void WriteSummaryRecord(const ImportJob &job, Database &db, const ImportSummary 
 
 ImportResult failed(const Error &error) {
     return {error.number(), error.text(), 0};
+}
+
+Error atLine(const Error &error, const LineReader &reader, const QString &siteId) {
+    return Error(error.number(), QString("%1\nLine %2, site %3: %4")
+                                     .arg(error.text(), QString::number(reader.lineNumber()), siteId,
+                                          reader.text().left(1000)));
 }
 
 QString numberAndText(const Error &error) {

@@ -3,6 +3,8 @@
 #include "importsummary.h"
 #include "progress.h"
 
+class LineReader;
+
 /// What an import works on, as the callers of the component set it.
 struct ImportJob {
     QString HFWDBPath;  // the main database: its folder and name
@@ -43,4 +45,6 @@ ImportResult nothingToImport(const ImportJob &job, ImportSummary::Type type);
 /// Leaves the summary in the text log and in TransProcessed. One that can't be written doesn't end the run.
 void WriteSummaryRecord(const ImportJob &job, Database &db, const ImportSummary &summary);
 ImportResult failed(const Error &error);
+/// The failure with the line that it is about, for the operator, who sees nothing but its text.
+Error atLine(const Error &error, const LineReader &reader, const QString &siteId);
 QString numberAndText(const Error &error);

@@ -7,7 +7,8 @@ QString message(int id);
 
 /// The failure whose number is that of its text.
 inline Error failure(int id, const QString &detail = {}) {
-    return Error(id, message(id) + detail);
+    constexpr int mostInAMessageBox = 1000;
+    return Error(id, message(id) + detail.left(mostInAMessageBox));
 }
 
 /// The numbers of texts that the code tells apart; the first four are error numbers too.

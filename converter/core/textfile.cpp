@@ -35,7 +35,6 @@ QString LineReader::text() const {
 
 bool LineReader::next() {
     while (readLine()) {
-        ++m_lineNumber;
         const QByteArray trimmed = withoutSpaces(m_line);
         if (m_skipBlankLines && trimmed.isEmpty()) continue;
         if (m_trimLines) m_line = trimmed;
@@ -48,11 +47,12 @@ bool LineReader::readLine() {
     m_line.clear();
     m_isCut = false;
     if (m_used == m_buffer.size() && !fill()) return false;
+    ++m_lineNumber;
     for (;;) {
         const char *begin = m_buffer.constData() + m_used, *end = m_buffer.constData() + m_buffer.size();
         const char *stop = std::find_if(begin, end, [](char c) { return c == '\r' || c == '\n'; });
         if (m_line.size() + (stop - begin) > longestLine)
-            throw Error(ErrorNumber::Overflow, QStringLiteral("Line %1 is too long").arg(m_lineNumber + 1));
+            throw Error(ErrorNumber::Overflow, QStringLiteral("Line %1 is too long").arg(m_lineNumber));
         m_line.append(begin, stop - begin);
         m_used += stop - begin;
         m_position += stop - begin;

@@ -140,7 +140,9 @@ TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
     for (const auto &c : cases) {
         const ImportResult result = import(db, c.content);
         EXPECT_EQ(result.errNumber, c.number);
-        EXPECT_EQ(result.errText, c.text);
+        const bool ownText = c.number >= 8500;  // the others tell the operator where to look
+        EXPECT_EQ(result.errText.section('\n', 0, 0), c.text);
+        EXPECT_EQ(result.errText.contains("\nLine 4, site 007: "), !ownText) << result.errText.toStdString();
         EXPECT_TRUE(db.log().contains(
             QString("Error during Transactions Import: %1, %2 when").arg(c.number).arg(c.text)));
     }

@@ -88,6 +88,7 @@ TEST(GaugeImport, LeavesNothingOfAFileThatItCantRead) {
         EXPECT_EQ(import(db, c.content).errNumber, c.number) << c.logged;
         EXPECT_TRUE(db.log().contains(c.logged)) << c.logged;
     }
+    EXPECT_TRUE(import(db, cases[3].content).errText.contains("\nLine 3, site 012: i201"));
     EXPECT_EQ(db.row(stored), "0|0");
     EXPECT_EQ(db.rows("SELECT * FROM TransProcessed"), QStringList());
 }
