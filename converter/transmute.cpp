@@ -38,7 +38,8 @@ private:
     using Work = std::function<ImportResult(Progress &)>;
     ImportJob job() const;
     ImportResult run(int caption, bool showDialog, const Work &work);
-    int importFile(int filesToKeep, const Work &work);
+    using FileImport = ImportResult (*)(const ImportJob &, Progress &);
+    int importFile(int filesToKeep, FileImport import);
     int notAvailable(const char *what);
     bool databaseExists();
 
@@ -73,20 +74,22 @@ int TransmuteComponent::ImportIncomplete() {
 }
 
 int TransmuteComponent::ImportTransactions(int NumberOfFilesToKeep) {
-    return importFile(NumberOfFilesToKeep,
-                      [this](Progress &progress) { return ::ImportTransactions(job(), progress); });
+    return importFile(NumberOfFilesToKeep, [](const ImportJob &job, Progress &progress) {
+        return ::ImportTransactions(job, progress);
+    });
 }
 
 int TransmuteComponent::ImportGauge(int NumberOfFilesToKeep) {
-    return importFile(NumberOfFilesToKeep,
-                      [this](Progress &progress) { return ::ImportGauge(job(), progress); });
+    return importFile(NumberOfFilesToKeep, ::ImportGauge);
 }
 
-int TransmuteComponent::importFile(int filesToKeep, const Work &work) {
+int TransmuteComponent::importFile(int filesToKeep, FileImport import) {
     TxtFilePath = withSeparator(TxtFilePath);
     CheckTextLogSize(TxtFilePath);
-    const ImportResult result = run(Message::Importing, ShowFormRequested, work);
-    const QFileInfo file(actualPath(job().file()));
+    const ImportJob job = this->job();
+    const ImportResult result =
+        run(Message::Importing, ShowFormRequested, [&](Progress &progress) { return import(job, progress); });
+    const QFileInfo file(actualPath(job.file()));
     if (result.errNumber || filesToKeep <= 0 || !file.exists()) return result.errNumber;
     try {
         // A poll that goes on writing would lose what it adds to a processed file.

@@ -44,7 +44,7 @@ public:
 private:
     void ParseSiteBlock(const QString &siteId);
     void ParseR410Lines();
-    QStringList ApplyR410NetworkNumber(QStringList fields) const;
+    QStringList ApplyR410NetworkNumber(QStringList fields);
     void enterSite(const QString &id);
     void add(const CaptureLayout &layout, const QStringList &fields, const char *source);
 
@@ -54,7 +54,7 @@ private:
     Database m_db;
     const SystemSettingsFlags m_settings;
     const ProductFlags m_products;
-    mutable Fleet m_fleet;
+    Fleet m_fleet;
     const FuellingRules m_rules;
     Staging m_staging;
     ImportSummary m_summary;
@@ -134,7 +134,7 @@ void CaptureImport::ParseR410Lines() {
 }
 
 /// The cards of an R410 get the numbers by which the other controllers know them.
-QStringList CaptureImport::ApplyR410NetworkNumber(QStringList fields) const {
+QStringList CaptureImport::ApplyR410NetworkNumber(QStringList fields) {
     if (m_job.R410SystemVersion || !m_settings.R410CrdUsedInQul2) return fields;
     const QString prefix = (m_site.r410NetworkNumber + (m_site.dadidevIs10Digits ? "" : "00")).trimmed();
     for (const int index : {R410Record::Card1, R410Record::Card2}) {

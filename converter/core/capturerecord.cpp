@@ -124,11 +124,7 @@ std::optional<R410Record> SplitR410CaptureLine(const QString &line) {
     // Any other length: a record that was cut short, maybe with the next one behind it.
     if ((!isLong && line.size() != shortLine) || date < 0 || (isLong && digits(cut(60, 60)) < 0)) return {};
 
-    const int year = date / 10'000;
-    const QDate day =
-        QDate(year < 30 ? 2000 + year : 1900 + year, 1, 1)  // a month or day out of range rolls over
-            .addMonths(date / 100 % 100 - 1)
-            .addDays(date % 100 - 1);
+    const QDate day = dayOf(date / 10'000, date / 100 % 100, date % 100);
     const auto card = [&](int from, int to) {
         const QString number = cut(from, to);
         return digits(number.trimmed()) < 0 ? QString("    ") : number;

@@ -56,10 +56,6 @@ constexpr FuellingField fields[] = {
     {"Reason", [](const T &t) { return text(t.reason); }},
     {"PollDate", [](const T &t) -> Value { return t.pollDate; }},
 };
-
-QString reasonWith(int reason, const QString &number) {
-    return message(reason) + ": " + number;
-}
 }  // namespace
 
 std::span<const FuellingField> fuellingFields() {
@@ -79,6 +75,14 @@ bool ProductFlags::affectsMPG(const QString &prodId) const {
     if (index < 0 || index >= int(m_affectsMPG.size()))
         throw Error(ErrorNumber::TypeMismatch, "Unknown product: " + prodId);
     return m_affectsMPG[index];
+}
+
+QString unknownOwner(Fleet &fleet, const QString &card1, const QString &card2, const QString &account,
+                     const QString &givenAccount) {
+    const auto unknown = [](int what, const QString &number) { return message(what) + ": " + number; };
+    if (!fleet.CardExists(card1)) return unknown(Message::UnknownCard1, card1);
+    if (!card2.isEmpty()) return fleet.CardExists(card2) ? QString() : unknown(Message::UnknownCard2, card2);
+    return account == "?" ? unknown(Message::UnknownAccount, givenAccount) : QString();
 }
 
 void FuellingRules::apply(Fuelling &t, const CaptureLayout &layout, bool hasUserIds) const {
@@ -119,10 +123,7 @@ QString FuellingRules::reasonFor(const Fuelling &t, const CaptureLayout &layout,
                                  const QString &account) const {
     if (const int missing = layout.missing()) return message(missing);
     if (t.networkTrans || ignoreCardAccountChecking) return {};
-    if (!fleet.CardExists(t.card1)) return reasonWith(Message::UnknownCard1, t.card1);
-    if (!t.card2.isEmpty())
-        return fleet.CardExists(t.card2) ? QString() : reasonWith(Message::UnknownCard2, t.card2);
-    return account == "?" ? reasonWith(Message::UnknownAccount, t.account) : QString();
+    return unknownOwner(fleet, t.card1, t.card2, account, t.account);
 }
 
 void FuellingRules::checkOdometer(Fuelling &t) const {

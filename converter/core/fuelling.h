@@ -41,6 +41,11 @@ private:
     std::array<bool, 33> m_affectsMPG{};
 };
 
+/// Why the cards or the account aren't those of the fleet; empty where they are. The account is "?"
+/// where none is known for `givenAccount`.
+QString unknownOwner(Fleet &fleet, const QString &card1, const QString &card2, const QString &account,
+                     const QString &givenAccount);
+
 /// What decides whether a record is complete and valid, and to whom it belongs.
 struct FuellingRules {
     Fleet &fleet;

@@ -1,5 +1,6 @@
 #include "gaugereport.h"
 
+#include "numbers.h"
 #include "platform/error.h"
 
 #include <cmath>
@@ -26,10 +27,7 @@ public:
 
     /// YYMMDDHHmm; a day, hour or minute out of range rolls over into the next.
     Moment moment(int position) const {
-        const int year = whole(position, 2);
-        const QDate day = QDate(year < 30 ? 2000 + year : 1900 + year, 1, 1)
-                              .addMonths(whole(position + 2, 2) - 1)
-                              .addDays(whole(position + 4, 2) - 1);
+        const QDate day = dayOf(whole(position, 2), whole(position + 2, 2), whole(position + 4, 2));
         const int minutes = whole(position + 6, 2) * 60 + whole(position + 8, 2);
         return {day.addDays(minutes / (24 * 60)), QTime(0, 0).addSecs(minutes * 60)};
     }

@@ -151,16 +151,12 @@ QString IncompleteImport::reasonFor(const Row &row, bool network, const Account 
     for (const auto &[field, reason] : required)
         if (row[field].isEmpty()) return message(reason);
 
-    const auto unknown = [](int what, const QString &id) { return message(what) + ": " + id; };
-    const QString siteId = row["SiteID"].toString(), card1 = row["Card1"].toString(),
-                  card2 = row["Card2"].toString();
+    const QString siteId = row["SiteID"].toString();
     if (m_db.value("SELECT 1 FROM Site WHERE SiteId = ?", siteId).isNull())
-        return unknown(Message::UnknownSite, siteId);
+        return message(Message::UnknownSite) + ": " + siteId;
     if (network || m_job.IgnoreCardAccountChecking) return {};
-    if (!m_fleet.CardExists(card1)) return unknown(Message::UnknownCard1, card1);
-    if (!card2.isEmpty())
-        return m_fleet.CardExists(card2) ? QString() : unknown(Message::UnknownCard2, card2);
-    return account.number == "?" ? unknown(Message::UnknownAccount, account.given) : QString();
+    return unknownOwner(m_fleet, row["Card1"].toString(), row["Card2"].toString(), account.number,
+                        account.given);
 }
 
 void IncompleteImport::checkOdometer(const Row &row, const Moment &date, Completed &completed) {

@@ -22,6 +22,10 @@ double numberOf(const QString &text) {
     return number;
 }
 
+QDate dayOf(int year, int month, int day) {
+    return QDate(year < 30 ? 2000 + year : 1900 + year, 1, 1).addMonths(month - 1).addDays(day - 1);
+}
+
 QString padded(qint64 number, int places) {
     return QString::number(number).rightJustified(places, '0');
 }

@@ -110,9 +110,7 @@ TEST(CaptureImport, GivesR410CardsTheirNetworkNumber) {
 
 TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
     const QByteArray good = "7\r\n/bcdfh\r\n1/I/03122026/0815/1234/1001/01/12500/x\r\n";
-    const QByteArray r410 =
-        "260312081503120100"
-        "10012001005000??????????010100012500385900000003";
+    const QByteArray r410 = "26031208150312010010012001005000??????????010100012500385900000003";
     const QByteArray merged =
         "Incorrect text file format, Unrecognized Line: " + r410.left(60) + r410;  // a poll broke off
     const struct {
