@@ -155,9 +155,7 @@ void RecordTab::tellWhyNotSaved(const Error &error) {
 
 void RecordTab::tellThatRecordIsGone() {
     showMessage(this, "Another user has deleted this record.", QMessageBox::Warning);
-    const qint64 position = m_source.position();
-    m_source.refresh();
-    m_source.moveTo(std::min(position, m_source.count() - 1));
+    m_source.refresh(m_source.position());
 }
 
 // ---- The grid's menu ----

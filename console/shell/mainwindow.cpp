@@ -48,10 +48,6 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
             [this](const QString &caption) { showStatus(menuHelp(caption, texts())); });
 
     m_windowList.loadRecentWindows();
-    m_windowList.setOpener("frmtabs", [this](const QString &) {
-        if (recordEditor() && gCurrentView) recordEditor()->window()->show();
-    });
-
     m_siteCommands = make(m_modules.siteCommands, 410, *this);
     m_reports = make(m_modules.reports, 411, *this);
     m_equipment = make(m_modules.equipment, 0, *this);
@@ -132,6 +128,7 @@ void frmMain::UnloadAllForms() {
 
 void frmMain::reopenWindows() {
     m_windowList.ReopenRecentWindows();
+    if (gCurrentView && recordEditor()) recordEditor()->window()->show();
     activateWindow();
 }
 

@@ -52,7 +52,7 @@ LayoutItem frmTanks::content() {
         buttons({button("CmdApply", text(6106), [this] { SaveTheForm(); }),
                  button("CmdCancelEdit", text(502),
                         [this] {
-                            m_tanks.cancel();
+                            m_tanks.refresh(m_tanks.position());
                             SetEditMode(false);
                         }),
                  okButton("cmdOK", text(501), [this] { ok(); }).to(m_ok)}),

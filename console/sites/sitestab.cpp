@@ -54,7 +54,7 @@ SitesTab::SitesTab(frmMain &main, RecordNews &news)
     connect(this, &RecordTab::stateChanged, this, [this] {
         for (QPushButton *button : m_siteButtons) button->setEnabled(!isNew() && siteId() != ReservedSite);
     });
-    load("SiteID", Qt::AscendingOrder);
+    showErrors("frmtabs/SiteLoadDataBase", [this] { load("SiteID", Qt::AscendingOrder); });
     fillProviders();
 }
 
@@ -187,7 +187,8 @@ void SitesTab::recordShown() {
 
 QString SitesTab::siteId() const {
     const Recordset &sites = source().rows();
-    return isNew() ? QString() : sites.valueAt(sites.position(), sites.fieldIndex("SiteID")).toString();
+    if (isNew() || !source().hasRow()) return {};
+    return sites.valueAt(sites.position(), sites.fieldIndex("SiteID")).toString();
 }
 
 // ---- Checks ----

@@ -11,8 +11,9 @@ void DataSource::close() {
     open({});
 }
 
-void DataSource::refresh() {
+void DataSource::refresh(qint64 position) {
     if (m_rows.isOpen()) m_rows.requery();
+    if (m_rows.count() > 0) m_rows.moveTo(std::clamp<qint64>(position, 0, m_rows.count() - 1));
     tell();
 }
 

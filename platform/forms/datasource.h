@@ -15,7 +15,7 @@ public:
 
     void open(Recordset rows);  // shows the first row
     void close();
-    void refresh();  // reads the rows again and shows the first one
+    void refresh(qint64 position = 0);  // reads the rows again; where there are fewer, shows the last one
 
     Recordset &rows() { return m_rows; }
     const Recordset &rows() const { return m_rows; }
