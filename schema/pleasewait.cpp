@@ -1,6 +1,7 @@
 #include "pleasewait.h"
 
-#include <QCoreApplication>
+#include "platform/forms/waits.h"
+
 #include <QLabel>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -34,8 +35,7 @@ PleaseWait::PleaseWait()
 
 void PleaseWait::tell(const QString &text) {
     m_text->setText(text);
-    show();
-    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    showNow(this);
 }
 
 void PleaseWait::finish(const QString &text) {

@@ -31,9 +31,8 @@ frmSplash::frmSplash(const QString &TheVersionCaption) : QWidget(nullptr, Qt::Sp
     version->move(LogoSize.width() - 24 - version->width(), 92);
 
     move(screen()->availableGeometry().center() - rect().center());
-    show();
+    showNow(this);
     m_shown.start();
-    waitFor(50);
 }
 
 void frmSplash::staySeen() {

@@ -2,7 +2,10 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QThread>
 #include <QTimer>
+#include <QWidget>
+#include <QWindow>
 
 BusyPointer::BusyPointer() {
     QApplication::setOverrideCursor(Qt::WaitCursor);
@@ -10,6 +13,16 @@ BusyPointer::BusyPointer() {
 
 BusyPointer::~BusyPointer() {
     QApplication::restoreOverrideCursor();
+}
+
+void showNow(QWidget *window) {
+    window->show();
+    const QDeadlineTimer end(1000);  // nobody may be able to see it
+    while (true) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        if (window->windowHandle()->isExposed() || end.hasExpired()) return;
+        QThread::msleep(5);
+    }
 }
 
 void waitFor(int milliseconds) {

@@ -2,6 +2,8 @@
 
 #include <functional>
 
+class QWidget;
+
 /// Shows the busy pointer for the length of a scope. Message boxes show the normal one meanwhile.
 class BusyPointer {
 public:
@@ -10,6 +12,9 @@ public:
     BusyPointer(const BusyPointer &) = delete;
     BusyPointer &operator=(const BusyPointer &) = delete;
 };
+
+/// Shows a window and goes on when it is painted: work that follows would keep it from that.
+void showNow(QWidget *window);
 
 /// Short waits that keep windows, timers and sockets alive.
 void waitFor(int milliseconds);
