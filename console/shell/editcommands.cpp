@@ -39,6 +39,12 @@ EditCommands::EditCommands(frmMain &main) : m_main(main), m_commands(main.comman
     m_commands.provide("mnuRecordsReassign", [this] { editor().cards().CardReassignAccount(); });
 }
 
+void EditCommands::forgetViews() {
+    for (const char *command : {"mnuEditNCD", "DefCard", "mnuEditImCompleted", "IncompTrans", "mnuEditOdom",
+                                "BadOdom", "mnuEditTrans", "EditTrans", "mnuViewNWtrans"})
+        m_commands.setChecked(command, false);
+}
+
 RecordEditor &EditCommands::editor() const {
     return *m_main.recordEditor();
 }

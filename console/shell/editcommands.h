@@ -11,6 +11,8 @@ class EditCommands {
 public:
     explicit EditCommands(frmMain &main);
 
+    void forgetViews();  // a new record editor shows all transactions, and no card defaults
+
     void MenuEditImCompletedState(bool on);
     void MenuEditOdomState(bool on);
     void MenuEditTransState(bool on);

@@ -17,6 +17,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QScopedValueRollback>
 #include <QToolBar>
 
 /// Makes one of the console's parts, whose in-process component may be missing.
@@ -48,6 +49,7 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
             [this](const QString &caption) { showStatus(menuHelp(caption, texts())); });
 
     m_windowList.loadRecentWindows();
+    if (hasRecordEditor()) m_edit = std::make_unique<EditCommands>(*this);
     m_siteCommands = make(m_modules.siteCommands, 410, *this);
     m_reports = make(m_modules.reports, 411, *this);
     m_equipment = make(m_modules.equipment, 0, *this);
@@ -59,7 +61,6 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
     setFixedHeight(sizeHint().height());
     resize(sizeHint().expandedTo({800, 0}));
 
-    if (hasRecordEditor()) m_edit = std::make_unique<EditCommands>(*this);
     logErrors("frmMain/Form_Load", [this] { recordEditor(); });  // its first place is below this window
 }
 
@@ -68,8 +69,11 @@ frmMain::~frmMain() {
 }
 
 RecordEditor *frmMain::recordEditor() {
-    if (!m_recordEditor && !AllFormsClosing && m_modules.recordEditor)
-        m_recordEditor = m_modules.recordEditor(*this);
+    if (m_recordEditor || m_makingEditor || AllFormsClosing || !hasRecordEditor())
+        return m_recordEditor.get();
+    const QScopedValueRollback making(m_makingEditor, true);  // while it loads it may ask for itself
+    m_edit->forgetViews();
+    m_recordEditor = m_modules.recordEditor(*this);
     return m_recordEditor.get();
 }
 
@@ -88,13 +92,13 @@ void frmMain::MenuEditDCEnable() {
     m_commands->run("mnuEditNCD");
 }
 void frmMain::MenuEditImCompletedState(bool on) {
-    m_edit->MenuEditImCompletedState(on);
+    if (recordEditor()) m_edit->MenuEditImCompletedState(on);
 }
 void frmMain::MenuEditOdomState(bool on) {
-    m_edit->MenuEditOdomState(on);
+    if (recordEditor()) m_edit->MenuEditOdomState(on);
 }
 void frmMain::MenuEditTransState(bool on) {
-    m_edit->MenuEditTransState(on);
+    if (recordEditor()) m_edit->MenuEditTransState(on);
 }
 
 void frmMain::UpdateWindowList(bool add, QWidget *window) {

@@ -66,6 +66,7 @@ private:
     WindowList m_windowList;
     std::unique_ptr<Commands> m_commands;
     std::unique_ptr<RecordEditor> m_recordEditor;
+    bool m_makingEditor = false;
     std::unique_ptr<SiteCommands> m_siteCommands;
     std::unique_ptr<Reports> m_reports;
     std::unique_ptr<Equipment> m_equipment;

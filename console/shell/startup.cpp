@@ -125,11 +125,12 @@ bool StartUpApplication(const Modules &modules) {
         splash.staySeen();
         splash.close();
         gMainForm->show();
-        if (gCurrentView)  // as it was when the console last ended
+        if (gCurrentView && gMainForm->recordEditor())  // as it was when the console last ended
             gMainForm->recordEditor()->window()->show();
         gRestarting = false;
         return true;
     } catch (const Error &error) {
+        gMainForm = nullptr;  // it did not come to life
         tellFailure(error);
         return false;
     }

@@ -114,6 +114,13 @@ TEST_F(MainWindow, KeepsOneTransactionViewAtATime) {
     EXPECT_FALSE(enabled("mnuEditImCompleted") || enabled("IncompTrans")) << "there are none";
 }
 
+TEST_F(MainWindow, BeginsWithNoViewInANewRecordEditor) {
+    click("mnuEditOdom");
+    main->UnloadAllForms();
+    ASSERT_TRUE(main->recordEditor());
+    EXPECT_FALSE(checked("mnuEditOdom") || checked("BadOdom"));
+}
+
 TEST_F(MainWindow, LeadsFromTheKeyboardToTheOdometer) {
     click("Transactions");
     click("mnuEditOdom");

@@ -2,6 +2,7 @@
 #include "console/shell/common.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
+#include "console/shell/sitecommands.h"
 #include "platform/files.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/waits.h"
@@ -93,6 +94,17 @@ TEST_F(StartUp, TellsWhyADatabaseCannotBeUpdated) {
     database("Backup of HFW.mdb");
     EXPECT_FALSE(StartUpApplication({}));
     EXPECT_TRUE(told.last().startsWith("Error during update.\n9001\n")) << qPrintable(told.last());
+    EXPECT_EQ(gMainForm, nullptr);
+}
+
+TEST_F(StartUp, NamesAComponentThatIsMissing) {
+    chosen = database("HFW.mdb");
+    Modules modules;
+    modules.siteCommands = [](frmMain &) -> std::unique_ptr<SiteCommands> {
+        throw Error(ErrorNumber::ComponentMissing, "libConduit.so");
+    };
+    EXPECT_FALSE(StartUpApplication(modules));
+    EXPECT_EQ(told.last(), "Conduit.dll is missing.");
     EXPECT_EQ(gMainForm, nullptr);
 }
 
