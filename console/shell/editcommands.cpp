@@ -28,7 +28,10 @@ EditCommands::EditCommands(frmMain &main) : m_main(main), m_commands(main.comman
     m_commands.provide("mnuEditNCD", [this] { toggleCardDefaults(); });
     m_commands.provide("mnuEditFind", [this] { editor().FindInfoInTabs(); });
 
-    m_commands.provide("mnuRecordsAdd", [this] { editor().ExecutionAddRecord(); });
+    m_commands.provide("mnuRecordsAdd", [this] {
+        editor().ExecutionAddRecord();
+        editor().window()->activateWindow();  // the operator goes on by typing
+    });
     m_commands.provide("mnuRecordsRestore", [this] { editor().ExecutionRestoreRecord(); });
     m_commands.provide("mnuRecordsUpdate", [this] { editor().ExecutionUpdateRecord(); });
     m_commands.provide("mnuRecordsDel", [this] { editor().ExecutionDeleteRecord(); });

@@ -36,6 +36,7 @@ frmFind::frmFind(RecordEditor &editor)
             cancelButton("cmdCancel", text(4212)),
         }),
     }));
+    if (m_columns.empty()) return;  // the tab has no records
     m_field->setCurrentIndex(0);
     m_match->setCurrentIndex(0);
     connect(m_findWhat, &QLineEdit::textChanged, this, [this] {

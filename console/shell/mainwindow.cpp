@@ -141,7 +141,7 @@ void frmMain::changeEvent(QEvent *event) {
     if (event->type() != QEvent::WindowStateChange) return;
     if (isMinimized()) {
         for (QWidget *window : otherWindows()) {
-            if (!window->isVisible()) continue;
+            if (!window->isVisible() || window->isModal()) continue;  // hiding a dialog would cancel it
             m_minimised.append(window);
             window->hide();
         }

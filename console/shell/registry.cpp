@@ -49,5 +49,6 @@ bool RegistryInfo::isBackupDue(QDate today) const {
 }
 
 void RegistryInfo::saveLastTimeBackup() const {
+    if (!AssignLastTimeBackup.isValid()) return;  // an empty text would count as today
     Settings(DatabaseKey).set("BackLast", AssignLastTimeBackup.toString("MM/dd/yy"));
 }

@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDialog>
 #include <QMenu>
 #include <QTest>
 #include <QToolBar>
@@ -227,8 +228,11 @@ TEST_F(MainWindow, HoldsAWindowWhileItsChildIsOpen) {
 TEST_F(MainWindow, TakesTheOtherWindowsAlongWhenMinimised) {
     QWidget log;
     log.show();
+    QDialog question;
+    question.open();
     main->showMinimized();
     EXPECT_FALSE(log.isVisible());
+    EXPECT_TRUE(question.isVisible()) << "hidden, it would count as cancelled";
     main->showNormal();
     EXPECT_TRUE(log.isVisible());
     EXPECT_FALSE(editor->form.isVisible()) << "it was not in use";

@@ -56,6 +56,7 @@ TEST(RegistryInfo, KnowsWhenABackupIsDue) {
     for (const Case &c : cases) {
         Settings(DatabaseKey).set("BackFreq", c.frequency);
         Settings(DatabaseKey).set("BackLast", c.last);
+        RegistryInfo::load().saveLastTimeBackup();  // as each start does
         EXPECT_EQ(RegistryInfo::load().isBackupDue(QDate(2026, 2, 28)), c.due)
             << c.frequency << " " << c.last;
     }
