@@ -56,7 +56,6 @@ frmtabs::frmtabs(frmMain &main)
     const int titleBar = style()->pixelMetric(QStyle::PM_TitleBarHeight);
     rememberPlace(this, consoleSettings, "frmTabs", {0, (m_main.height() + titleBar) * TwipsPerPixel});
     My.GetMorePower(this);
-    if (!gCurrentView) disableEditorCommands();
     TabSyncMainWindow();
 }
 
@@ -157,10 +156,7 @@ void frmtabs::TabSyncMainWindow() {
     commands.setEnabled("mnuRecordsRestore", tab.canCancel());
     commands.setEnabled("mnuRecordsDel", tab.canDelete());
     for (RecordTab *each : m_tabs) each->updateCommands(commands);
-}
-
-void frmtabs::disableEditorCommands() {
-    m_main.commands().setEnabled(editorCommands, false);
+    if (!gCurrentView) commands.setEnabled(editorCommands, false);
 }
 
 void frmtabs::closeEvent(QCloseEvent *event) {
@@ -168,7 +164,6 @@ void frmtabs::closeEvent(QCloseEvent *event) {
     if (whoCloses(*event) == Closing::ByOperator && !SaveAnyChangeHasBeenMade()) return event->ignore();
     if (m_main.commands().isChecked("mnuEditNCD")) m_main.MenuEditDCEnable();
     gCurrentView = false;
-    disableEditorCommands();
     TabSyncMainWindow();
 }
 

@@ -65,7 +65,6 @@ private:
     bool offerToSave();
     void TabSyncMainWindow();
     void StatusBarShowRecordCount();
-    void disableEditorCommands();
     void showTime();
 
     frmMain &m_main;

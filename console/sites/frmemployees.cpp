@@ -7,11 +7,19 @@
 #include <QListWidget>
 #include <QPushButton>
 
+/// What not everybody who passes the screen should read.
+static void hideUnlessEntered(QLineEdit *field) {
+    field->setEchoMode(QLineEdit::Password);
+    QObject::connect(qApp, &QApplication::focusChanged, field, [field](QWidget *, QWidget *now) {
+        field->setEchoMode(now == field ? QLineEdit::Normal : QLineEdit::Password);
+    });
+}
+
 frmEmployees::frmEmployees(const QString &siteId, QWidget *parent)
     : Form("frmEmployees", "Site Employees", parent), m_siteId(siteId), m_list(new QListWidget) {
     m_list->setObjectName("listName");
     setContent(content());
-    findChild<QLineEdit *>("txtSSN")->setEchoMode(QLineEdit::PasswordEchoOnEdit);  // for its owner's eyes
+    hideUnlessEntered(findChild<QLineEdit *>("txtSSN"));
     fields().setOrder({"listName",  "txtLastName", "txtFirstName", "txtSSN",    "txtAddress1",
                        "txtCity",   "txtState",    "txtZipCode",   "txtPhNum",  "txtCellPager",
                        "chkMng",    "chkMainCont", "cmdNew",       "CmdDelete", "cmdOK",
@@ -45,7 +53,7 @@ LayoutItem frmEmployees::content() {
                           .check(required(m_lastName, "Employee's last name is a required entry."))
                           .to(m_lastName),
                       textField("txtFirstName", text(3521), 50).bind("FirstName"),
-                      textField("txtSSN", text(3522), 11).keys("[-0-9.]").bind("SSN").keepEmpty(),
+                      textField("txtSSN", text(3522), 11).width(14).keys("[-0-9.]").bind("SSN").keepEmpty(),
                       textField("txtAddress1", text(3523), 100).keys(Keys::AlphaNum).bind("Address1"),
                       textField("txtCity", text(3524), 50).keys(Keys::AlphaNum).bind("City"),
                       textField("txtState", text(3525), 20).keys(Keys::AlphaNum).bind("State"),
@@ -120,6 +128,7 @@ bool frmEmployees::offerToSave() {
 }
 
 void frmEmployees::addNew() {
+    if (!offerToSave()) return;
     const bool replacesShown = m_employees.hasRow();
     m_employees.add();
     fields().setChanged(replacesShown);

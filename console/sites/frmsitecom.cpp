@@ -32,7 +32,7 @@ frmSiteCom::frmSiteCom(const QString &siteId, int systemType, QWidget *parent)
 
 LayoutItem frmSiteCom::content() {
     LayoutItem cancel = cancelButton("cmdCancel", text(502));
-    cancel.free = false;  // a wrong password holds the operator here too
+    cancel.free = false;  // a wrong password holds the operator here too, but not when he presses Esc
     return column({
         row({
             column({

@@ -23,9 +23,9 @@ const RecordTab::Texts siteTexts = {
     .caption = 5520, .name = 1305, .browsing = 9022, .changed = 5926, .adding = 5927, .saving = 5925};
 
 const std::vector<GridColumn> columns = {
-    {"SiteID", "Site ID"},     {"Name", "Site Name", 22},
-    {"Phone1", "Phone", 15},   {"Address1", "Address", 22},
-    {"City", "City", 14},      {"State", "State"},
+    {"SiteID", "Site ID"},     {"Name", "Site Name", 20},
+    {"Phone1", "Phone", 15},   {"Address1", "Address", 19},
+    {"City", "City", 12},      {"State", "State"},
     {"ZipCode", "ZipCode", 9}, {"ShortName", "Short Name", 12},
 };
 

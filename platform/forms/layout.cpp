@@ -301,8 +301,10 @@ LayoutItem cancelButton(const QString &name, const QString &text, std::function<
     LayoutItem item = button(name, text, std::move(pressed)).skipsChecks();
     auto *widget = qobject_cast<QPushButton *>(item.control.widget);
     if (!item.pressed) item.pressed = [widget] { widget->window()->close(); };
-    QObject::connect(new QShortcut(Qt::Key_Escape, widget), &QShortcut::activated, widget,
-                     &QPushButton::click);
+    QObject::connect(new QShortcut(Qt::Key_Escape, widget), &QShortcut::activated, widget, [widget] {
+        widget->setFocus();  // no field's check holds the operator who wants out
+        widget->click();
+    });
     return item;
 }
 

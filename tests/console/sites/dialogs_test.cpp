@@ -54,6 +54,11 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
     QTest::mouseClick(control("cmdCancel"), Qt::LeftButton);
     EXPECT_EQ(messages, QStringList("Password for R410 must be 6 characters."));
     EXPECT_TRUE(form->isVisible());
+    QTest::keyClick(control("txtLogInName"), Qt::Key_Escape);
+    EXPECT_FALSE(form->isVisible());
+
+    open(new frmSiteCom("001", R410, editor));
+    enter("txtPhone", "9,W555-1234");
     enter("txtLogInName", "123456");
     pick("CboParity", "Even");
     press("CmdApply");
@@ -122,9 +127,13 @@ TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
     press("CmdDelete");
     EXPECT_EQ(names->count(), 1);
     EXPECT_EQ(shown("txtLastName"), "Berg");
+    enter("txtLastName", "Bergman");
+    press("cmdNew");
+    EXPECT_EQ(messages.takeLast(), "Do you want to save the changes?");
+    EXPECT_EQ(shown("txtLastName"), "");
     enter("txtLastName", "dropped");
     press("cmdCancel");
-    EXPECT_EQ(value("SELECT group_concat(LastName) FROM SiteEmps"), "Berg");
+    EXPECT_EQ(value("SELECT group_concat(LastName) FROM SiteEmps"), "Bergman");
 }
 
 TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
