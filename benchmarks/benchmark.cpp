@@ -14,12 +14,13 @@ int runBenchmarks(const std::vector<Benchmark> &benchmarks, int argc, char **arg
     const std::vector<std::string> chosen(argv + 1, argv + argc);
     int status = 0;
     for (const Benchmark &benchmark : benchmarks) {
-        if (!chosen.empty() && std::find(chosen.begin(), chosen.end(), benchmark.name) == chosen.end()) continue;
+        if (!chosen.empty() && std::find(chosen.begin(), chosen.end(), benchmark.name) == chosen.end())
+            continue;
         const double bare = benchmark.bare();
         const double ours = benchmark.ours();
         const double ratio = ours / bare;
-        std::printf("%-28s %10.4f   bare %10.4f   ratio %5.2f   limit %5.2f%s\n", benchmark.name.c_str(), ours,
-                    bare, ratio, benchmark.limit, ratio > benchmark.limit ? "   PASSED OVER" : "");
+        std::printf("%-28s %10.4f   bare %10.4f   ratio %5.2f   limit %5.2f%s\n", benchmark.name.c_str(),
+                    ours, bare, ratio, benchmark.limit, ratio > benchmark.limit ? "   OVER ITS LIMIT" : "");
         std::fflush(stdout);
         if (ratio > benchmark.limit) status = 1;
     }

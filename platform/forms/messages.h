@@ -1,7 +1,7 @@
 #pragma once
 
-#include <QMessageBox>
 #include <functional>
+#include <QMessageBox>
 
 /// Message boxes and questions, titled with the application's name unless a title is given.
 /// Every window of the system asks through these, so that a test can answer.
