@@ -65,6 +65,8 @@ int CaptureLayout::missing() const {
 std::optional<CaptureRecord> ParseRecordLine(const CaptureLayout &layout, const QStringList &line) {
     QStringList fields = line;
     for (QString &field : fields) field = field.trimmed();
+    // Another site's header, whose site line went into a record that a broken poll had cut short.
+    if (layout.isHeader(fields)) throw unrecognized(line.join('/'));
     if (fields.size() >= 2 && fields[1] == fields[1].toLower()) return {};
     if (fields.size() < layout.leastFields()) throw unrecognized(line.join('/'));
 

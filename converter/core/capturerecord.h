@@ -13,6 +13,7 @@ public:
     bool has(char letter) const { return m_letters.contains(letter); }
     int field(char letter) const;  // where the letter's fields begin; -1 without the letter
     int leastFields() const { return int(m_letters.size()) + m_shift + 3; }
+    bool isHeader(const QStringList &line) const { return line.last() == m_letters && !m_letters.isEmpty(); }
     int missing() const;  // the message of the first letter that a complete record lacks; 0: none
 
 private:

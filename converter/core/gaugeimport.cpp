@@ -31,6 +31,7 @@ private:
     using Kind = ImportSummary::Kind;
 
     QDate GetLastArchiveDate() const;
+    bool enterSite();  // False where the line names none
     void readBlock();
     std::optional<Kind> readEntry();  // nothing for an unknown kind
     Kind addInventory(const TankReading &reading);
@@ -56,12 +57,10 @@ void GaugeImport::run() {
     m_lastArchiveDate = GetLastArchiveDate();
     while (m_reader.next()) {
         if (m_progress.cancelRequested()) throw failure(Message::Cancelled);
-        const int site = m_reader.text().left(3).toInt();
-        if (site <= 0) {
+        if (!enterSite()) {
             m_job.log("Error in Site ID");
             throw LoggedError(failure(Message::UnrecognizedLine, m_reader.text()));
         }
-        m_siteId = padded(site, 3);
         readBlock();
         m_progress.advance(m_reader.position());
     }
@@ -79,9 +78,17 @@ QDate GaugeImport::GetLastArchiveDate() const {
     return QDate(2000, 1, 1);
 }
 
+bool GaugeImport::enterSite() {
+    const int site = m_reader.text().left(3).toInt();
+    if (site <= 0) return false;
+    m_siteId = padded(site, 3);
+    return true;
+}
+
 void GaugeImport::readBlock() {
     while (m_reader.next()) {
         if (m_reader.line() == "***END***") return;
+        if (enterSite()) continue;  // a poll broke off, and that of the next site follows
         if (const auto kind = readEntry())
             m_summary.count(*kind);
         else

@@ -123,6 +123,8 @@ TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
         {good + "***END***\r\n88\r\n/bcdfh\r\n", 8502, "Data from unknown Site in text file, SiteId: 088"},
         {good + "***END***\r\n3\r\n/bcdfh\r\n", 8502, "Data from unknown Site in text file, SiteId: 003"},
         {good + "***END***\r\n7", 8503, "Unexpected end of file!"},
+        {good + "2/I/03122026/0816/1235/1001/01/12500/12\r\nHALCYON/012/bcdfh\r\n", 8501,
+         "Incorrect text file format, Unrecognized Line: HALCYON/012/bcdfh"},
         {good + "***END***\r\nwhat is this?\r\n", 8501,
          "Incorrect text file format, Unrecognized Line: what is this?"},
         {r410.left(60) + r410, 8501, merged.constData()},

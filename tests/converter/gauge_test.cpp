@@ -48,6 +48,12 @@ TEST(GaugeImport, ReadsTheFieldsOfEachEntry) {
     EXPECT_TRUE(db.log().contains("Unknown Entry in Tank Gauge Data File.  Entry is skipped"));
 }
 
+TEST(GaugeImport, GivesEachSiteItsReadingsAfterAPollThatBrokeOff) {
+    const FleetDatabase db;
+    EXPECT_EQ(import(db, "012\r\n" + reading + "003 03/13/26\r\n" + reading + "***END***\r\n").errText, "");
+    EXPECT_EQ(db.row("SELECT SiteID FROM SiteTankInventory ORDER BY SiteID"), "003\n012");
+}
+
 TEST(GaugeImport, UpdatesAReconciledDeliveryThatComesAgain) {
     const FleetDatabase db;
     import(db, block(reconciled));
