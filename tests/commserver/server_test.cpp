@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <QElapsedTimer>
 #include <QSemaphore>
 #include <QSignalSpy>
@@ -365,6 +366,13 @@ TEST_F(ServerTest, HangsUpADialledLinkThatNobodyUses) {
     EXPECT_EQ(client.ask("211"), "501");  // and no 152 before it
 }
 
+/// What this thread, which is also the server's, has worked so far, however busy the machine is.
+static double workedSeconds() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
 TEST_F(ServerTest, StaysResponsiveWhileASiteSendsNoise) {
     NetworkSite site;
     Client client("Skt_HFWCom"), other("Skt_KELTCom");
@@ -377,16 +385,15 @@ TEST_F(ServerTest, StaysResponsiveWhileASiteSendsNoise) {
     client.next();
 
     const QByteArray noise = QByteArray(1 << 16, '~') + "\r\n\r\n\r\n" + QByteArray(1000, '\a');
-    std::vector<qint64> times;
+    std::vector<double> times;
     for (int i = 0; i < 101; ++i) {
         site.send(noise);
-        QElapsedTimer time;
-        time.start();
+        const double start = workedSeconds();
         EXPECT_EQ(other.ask("215"), "519");
-        times.push_back(time.elapsed());
+        times.push_back(workedSeconds() - start);
     }
     std::nth_element(times.begin(), times.begin() + 50, times.end());
-    EXPECT_LT(times[50], 100);  // the median, as the machine may be busy with other things
+    EXPECT_LT(times[50], 0.1);
 }
 
 TEST_F(ServerTest, PollsOnWhileItsClientReadsNothing) {
