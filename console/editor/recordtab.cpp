@@ -146,7 +146,7 @@ void RecordTab::tellWhyNotSaved(const Error &error) {
         case ErrorNumber::RecordChanged:
             return showMessage(this,
                                "Another user has changed this record while you were editing it.\n\n"
-                               "Save it again to keep your changes, or cancel them to see the other ones.",
+                               "Save again to keep your changes, or cancel to see the other user's.",
                                QMessageBox::Warning);
         default:
             showErrors("frmtabs/" + m_prefix + "TabFormSave", [&] { throw error; });

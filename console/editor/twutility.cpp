@@ -89,9 +89,10 @@ void TWUtility::SetTransCmdButtons(const Recordset &transactions, QWidget &userP
 // ---- Questions to the database ----
 
 TWUtility::Query TWUtility::GetCardTabSQL(Cards cards, const QString &cardType, const QString &account) {
-    Query query;
+    Query query = {"SELECT * FROM Card"};
+    if (cardType.isEmpty()) return query;  // the type's list has nothing chosen yet
     QStringList conditions;
-    if (!cardType.isEmpty() && cardType != "A") {
+    if (cardType != "A") {
         conditions << "CardType = ?";
         query.args.push_back(cardType);
     }
@@ -100,7 +101,6 @@ TWUtility::Query TWUtility::GetCardTabSQL(Cards cards, const QString &cardType, 
         conditions << "AcctNum = ?";
         query.args.push_back(account);
     }
-    query.sql = "SELECT * FROM Card";
     if (!conditions.isEmpty()) query.sql += " WHERE " + conditions.join(" AND ");
     return query;
 }

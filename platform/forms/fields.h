@@ -30,7 +30,6 @@ public:
     void bind(QWidget *control, const QString &column);  // to another field of the row; empty: to none
 
     void setOrder(const QStringList &names);  // of the focus, where it is not the order of the layout
-    void setEnterMovesOn(bool movesOn) { m_enterMovesOn = movesOn; }  // else it presses the default button
 
     struct Control {
         QWidget *widget = nullptr;
@@ -62,7 +61,6 @@ private:
     QPointer<QWidget> m_refused;  // was clicked while a check held the operator elsewhere
     bool m_changed = false;
     bool m_checking = false;
-    bool m_enterMovesOn = true;
 };
 
 QLabel *labelOf(const QWidget *control);

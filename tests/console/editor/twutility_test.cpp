@@ -65,9 +65,10 @@ TEST_F(UtilityTest, ListsCodesAndCardTypes) {
 TEST_F(UtilityTest, ChoosesTheCardsToList) {
     using enum TWUtility::Cards;
     const std::tuple<TWUtility::Cards, const char *, const char *, const char *> cases[] = {
-        {All, "A", "", "1001,1002,2001"},    {All, "V", "", "2001"},
-        {WithoutAccount, "A", "", "1001"},   {WithoutAccount, "S", "", ""},
-        {OfAccount, "A", "12", "1002,2001"}, {OfAccount, "S", "12' OR 1", ""},
+        {All, "A", "", "1001,1002,2001"},        {All, "V", "", "2001"},
+        {WithoutAccount, "A", "", "1001"},       {WithoutAccount, "S", "", ""},
+        {OfAccount, "A", "12", "1002,2001"},     {OfAccount, "S", "12' OR 1", ""},
+        {OfAccount, "", "12", "1001,1002,2001"},
     };
     for (const auto &[which, type, account, numbers] : cases) {
         const TWUtility::Query query = TWUtility::GetCardTabSQL(which, type, account);

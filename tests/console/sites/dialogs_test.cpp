@@ -158,6 +158,7 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
     }
     press("cmdNew");
     EXPECT_EQ(shown("cboTankId"), "1");
+    EXPECT_EQ(form->focusWidget()->objectName(), "cboTankId");
     pick("cboProdId", "Diesel, Dyed");
     pick("cboTankType", "Blended");
     press("CmdApply");
