@@ -21,6 +21,7 @@ public:
     bool isWritable(int column) const override { return m_tableOf[size_t(column)] >= 0; }
     Record defaults() override;
     void insert(const Record &record, const Given &given) override;
+    void forgetInserted() override { m_keys.resize(m_keys.size() - m_tables.size()); }
     void update(qint64 position, const Record &record, const Given &given, Record &before) override;
     void remove(qint64 position) override;
 

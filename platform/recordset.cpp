@@ -243,6 +243,18 @@ void Recordset::update() {
     state.mode = NoEdit;
 }
 
+void Recordset::update(Transaction &transaction) {
+    const EditMode mode = editMode();
+    update();
+    try {
+        transaction.commit();
+    } catch (const Error &) {
+        if (mode == Adding) state().rows->forgetInserted();
+        state().mode = mode;
+        throw;
+    }
+}
+
 void Recordset::remove() {
     if (position() < 0) throw Error(ErrorNumber::NoCurrentRecord, "There is no current record.");
     cancel();

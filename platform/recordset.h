@@ -78,6 +78,8 @@ public:
     void edit();
     void cancel();
     void update();
+    /// Ends the transaction around it too. Where that fails, the edit stays open as well.
+    void update(Transaction &transaction);
     void remove();   // afterwards the next row is the current one
     void requery();  // runs the SELECT again; the first row becomes the current one
 

@@ -40,6 +40,7 @@ public:
     bool isWritable(int) const override { return false; }
     Record defaults() override { refuse(); }
     void insert(const Record &, const Given &) override { refuse(); }
+    void forgetInserted() override {}
     void update(qint64, const Record &, const Given &, Record &) override { refuse(); }
     void remove(qint64) override { refuse(); }
 

@@ -25,6 +25,7 @@ public:
     virtual bool isWritable(int column) const = 0;
     virtual Record defaults() = 0;
     virtual void insert(const Record &record, const Given &given) = 0;  // as the last row
+    virtual void forgetInserted() = 0;                                  // the transaction around it failed
     /// RecordChanged when the row is not what it was `before`, which then becomes what it is now.
     virtual void update(qint64 position, const Record &record, const Given &given, Record &before) = 0;
     virtual void remove(qint64 position) = 0;

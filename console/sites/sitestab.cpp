@@ -235,8 +235,7 @@ bool SitesTab::store() {
         addSiteSettings(m_db, id);
     else if (id != before)
         renumberSite(m_db, before, id);
-    source().save();
-    saving.commit();
+    source().save(&saving);
 
     if (hasNewSystem) updateControllers();
     if (before.isEmpty())

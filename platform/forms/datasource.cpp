@@ -39,9 +39,12 @@ void DataSource::add() {
     emit rowShown();
 }
 
-void DataSource::save() {
+void DataSource::save(Transaction *transaction) {
     const bool isNew = m_rows.editMode() == Recordset::Adding;
-    if (m_rows.editMode() != Recordset::NoEdit) m_rows.update();
+    if (transaction)
+        m_rows.update(*transaction);
+    else if (m_rows.editMode() != Recordset::NoEdit)
+        m_rows.update();
     if (isNew) m_rows.moveToLastModified();
     tell();
 }

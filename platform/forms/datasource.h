@@ -34,8 +34,9 @@ public:
     bool moveTo(qint64 position);
     bool moveTo(const Recordset::Bookmark &bookmark);
 
-    void add();     // begins a new row
-    void save();    // stores the row's edit; a failure leaves the edit open
+    void add();  // begins a new row
+    /// Stores the row's edit, and ends the transaction around it. A failure leaves the edit open.
+    void save(Transaction *transaction = nullptr);
     void cancel();  // drops it and shows what is stored
     void remove();  // and shows the next row, or the last one
 

@@ -93,6 +93,30 @@ TEST_F(RecordsetTest, HoldsAnEditUntilItIsWritten) {
     EXPECT_FALSE(card["Name"].isNull());
 }
 
+TEST_F(RecordsetTest, KeepsTheEditWhenTheTransactionAroundItFails) {
+    db.execute("CREATE TABLE Used (Number INT REFERENCES Card (Number) DEFERRABLE INITIALLY DEFERRED)");
+    Recordset cards = db.edit("SELECT * FROM Card");
+    const qint64 count = cards.count();
+    const auto save = [&](int used) {
+        Transaction saving(workspace);
+        db.execute("INSERT INTO Used VALUES (?)", used);
+        cards.update(saving);
+    };
+    cards.add();
+    cards["Number"] = 70;
+    EXPECT_EQ(errorOf([&] { save(71); }), ErrorNumber::RelatedRecordMissing);
+    EXPECT_EQ(cards.count(), count);
+    EXPECT_EQ(cards.editMode(), Recordset::Adding);
+    save(70);
+    EXPECT_EQ(cards.count(), count + 1);
+
+    cards.moveToLastModified();
+    cards["Number"] = 72;
+    EXPECT_EQ(errorOf([&] { save(71); }), ErrorNumber::RelatedRecordMissing);
+    EXPECT_EQ(cards["Number"].toInt(), 72);
+    EXPECT_EQ(cards.editMode(), Recordset::Editing);
+}
+
 TEST_F(RecordsetTest, NoticesWhatOthersDidToTheRow) {
     Workspace other;
     Database elsewhere = other.open(db.path());
