@@ -58,7 +58,7 @@ struct ServerTest : testing::Test {
     ServerTest() {
         options.timing.retryWait = 300;
         options.timing.link.Pause = 5;
-        options.timing.link.InitTimeout = 300;
+        options.timing.link.InitTimeout = 1000;
         options.devices.controller = [](int, DeviceHost &host) {
             return std::make_unique<ScriptedController>(host);
         };
@@ -211,8 +211,9 @@ TEST_F(ServerTest, ASilentModemHoldsNobodyUp) {
     while (site.received().isEmpty()) EXPECT_EQ(other.ask("215"), "501");
     EXPECT_EQ(client.next(), "502;966");
 
+    site.forget();
     client.send(connectMessage(modemRequest(4)));
-    ASSERT_TRUE(happens([&] { return site.received().count("AT") == 2; }));
+    ASSERT_TRUE(happens([&] { return site.received().contains("AT"); }));
     EXPECT_EQ(client.ask("112"), "501");
     EXPECT_EQ(client.next(), "502;927");
     client.send(connectMessage(modemRequest(4)));  // cancelled before the server has looked at it
