@@ -1,6 +1,6 @@
 # Sourced by ./run, ./test and ./bench: installs the packages that are missing on a Debian machine.
 
-packages="g++ clang libclang-rt-dev cmake ninja-build ccache pkg-config sqlite3 libsqlite3-dev libgtest-dev
+packages="g++ clang-16 libclang-rt-16-dev llvm-16 cmake ninja-build ccache mold pkg-config sqlite3 libsqlite3-dev libgtest-dev
     qt6-base-dev qt6-serialport-dev qt6-svg-dev qt6-qpa-plugins libvterm-dev
     fonts-dejavu-core xvfb xauth"
 
