@@ -1,6 +1,6 @@
 #include "benchmark.h"
 #include "converter/transmute.h"
-#include "platform/component.h"
+#include "platform/system/component.h"
 #include "tests/converter/fleetdatabase.h"
 
 #include <sqlite3.h>

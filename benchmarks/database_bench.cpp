@@ -1,6 +1,6 @@
 #include "benchmark.h"
-#include "platform/database.h"
-#include "platform/schematext.h"
+#include "platform/database/database.h"
+#include "platform/database/schematext.h"
 
 #include <sqlite3.h>
 #include <sys/resource.h>

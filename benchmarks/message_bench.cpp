@@ -1,6 +1,6 @@
 #include "benchmark.h"
 
-#include "platform/messagesocket.h"
+#include "platform/messages/messagesocket.h"
 
 #include <QCoreApplication>
 #include <QLocalServer>

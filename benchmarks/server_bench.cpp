@@ -1,7 +1,7 @@
 #include "benchmark.h"
 
 #include "commserver/core/server.h"
-#include "commserver/protocol.h"
+#include "domain/protocol.h"
 
 #include <QCoreApplication>
 #include <QProcess>

@@ -1,7 +1,7 @@
 #include "benchmark.h"
-#include "platform/component.h"
-#include "platform/files.h"
-#include "platform/maintenance.h"
+#include "platform/database/maintenance.h"
+#include "platform/system/component.h"
+#include "platform/system/files.h"
 #include "schema/dbupdater.h"
 #include "tests/schema/impatience.h"
 

@@ -1,6 +1,6 @@
 #include "core/server.h"
-#include "platform/error.h"
-#include "platform/files.h"
+#include "platform/system/error.h"
+#include "platform/system/settings.h"
 #include "windows/statuswindow.h"
 #include "windows/terminalwindow.h"
 #include "windows/trayicon.h"
@@ -33,7 +33,7 @@ int main(int argc, char **argv) {
     application.setWindowIcon(QIcon(":/icons/halcyon.svg"));
     application.setQuitOnLastWindowClosed(false);
 
-    Server server({programFolder(), {}, {}});
+    Server server({Settings::folder(), {}, {}});
     QObject::connect(&server, &Server::ended, &application, &QApplication::quit, Qt::QueuedConnection);
     try {
         if (!server.start()) return 0;  // another one is running

@@ -1,9 +1,8 @@
 #include "platform/forms/steps.h"
-#include "platform/settings.h"
+#include "platform/system/settings.h"
 #include "shell/startup.h"
 
 #include <QApplication>
-#include <QDir>
 #include <QFileInfo>
 #include <QIcon>
 #include <QLockFile>
@@ -26,8 +25,7 @@ int main(int argc, char **argv) {
     QApplication::setWindowIcon(QIcon(":/icons/halcyon.svg"));
     QApplication::setQuitOnLastWindowClosed(false);  // the main window may be all there is, and minimised
 
-    QDir().mkpath(QFileInfo(Settings::file()).path());
-    QLockFile running(Settings::file() + ".HFW");
+    QLockFile running(Settings::folder() + QFileInfo(Settings::file()).fileName() + ".HFW");
     running.setStaleLockTime(0);  // valid for as long as its program runs
     if (!running.tryLock(0) && running.error() == QLockFile::LockFailedError)
         return 0;  // another console runs

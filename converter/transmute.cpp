@@ -6,9 +6,9 @@
 #include "core/textlog.h"
 #include "forms/conversion.h"
 #include "forms/summarydialog.h"
-#include "platform/component.h"
-#include "platform/files.h"
 #include "platform/forms/messages.h"
+#include "platform/system/component.h"
+#include "platform/system/files.h"
 
 #include <QFileInfo>
 

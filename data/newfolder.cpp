@@ -1,6 +1,7 @@
-#include "platform/files.h"
-#include "platform/maintenance.h"
-#include "platform/settings.h"
+#include "domain/settingskeys.h"
+#include "platform/database/maintenance.h"
+#include "platform/system/files.h"
+#include "platform/system/settings.h"
 
 #include <cstdio>
 #include <QCoreApplication>
@@ -22,10 +23,10 @@ int main(int argc, char *argv[]) {
             compactDatabase(programFolder() + "hfwtmplt.dat", joinPath(folder, name));
             std::printf("Made a new main database in %s\n", argv[1]);
         }
-        Settings database("Software\\Tarnwell\\Halcyon\\Database");
-        if (!database.find("Db Path")) {
-            database.set("Db Path", withSeparator(folder));
-            database.set("Db Name", name);
+        Settings database(SettingsKey::Database);
+        if (!database.find(SettingName::DatabaseFolder)) {
+            database.set(SettingName::DatabaseFolder, withSeparator(folder));
+            database.set(SettingName::DatabaseName, name);
         }
     } catch (const Error &error) {
         std::fprintf(stderr, "%s\n", qPrintable(error.text()));

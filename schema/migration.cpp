@@ -2,7 +2,7 @@
 
 #include "texts.h"
 
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <QFileInfo>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/schema.h"
+#include "platform/database/schema.h"
 
 #include <functional>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/schema.h"
+#include "platform/database/schema.h"
 
 /// The tables of tank gauge data. An archive holds the first two as well.
 TableDef siteTankDeliveries();

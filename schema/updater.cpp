@@ -3,12 +3,12 @@
 #include "pleasewait.h"
 #include "texts.h"
 
-#include "platform/component.h"
-#include "platform/files.h"
+#include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/texts.h"
 #include "platform/forms/waits.h"
-#include "platform/maintenance.h"
+#include "platform/system/component.h"
+#include "platform/system/files.h"
 #include "shared/logging.h"
 
 #include <QFile>

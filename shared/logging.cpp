@@ -1,8 +1,8 @@
 #include "logging.h"
 
-#include "platform/database.h"
-#include "platform/files.h"
-#include "platform/maintenance.h"
+#include "platform/database/database.h"
+#include "platform/database/maintenance.h"
+#include "platform/system/files.h"
 
 #include <QThread>
 

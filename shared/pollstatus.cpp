@@ -1,7 +1,7 @@
 #include "logging.h"
 
-#include "platform/database.h"
-#include "platform/files.h"
+#include "platform/database/database.h"
+#include "platform/system/files.h"
 
 namespace {
 struct {

@@ -3,7 +3,7 @@
 #include <ostream>
 #include <QString>
 
-#include "platform/value.h"
+#include "platform/database/value.h"
 
 /// So that GoogleTest prints texts and values readably; every test includes this.
 inline void PrintTo(const QString &text, std::ostream *out) {

@@ -1,6 +1,6 @@
 #include "clients.h"
 
-#include "platform/error.h"
+#include "platform/system/error.h"
 
 #include <algorithm>
 

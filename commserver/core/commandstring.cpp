@@ -1,7 +1,7 @@
 #include "commandstring.h"
 
-#include "commserver/protocol.h"
-#include "platform/files.h"
+#include "domain/protocol.h"
+#include "platform/system/files.h"
 
 QByteArray ParseText(const QString &text, Logs &logs) {
     const QByteArray source = toAnsi(text);

@@ -1,8 +1,8 @@
 #include "detaillog.h"
 
-#include "commserver/protocol.h"
-#include "platform/error.h"
-#include "platform/files.h"
+#include "domain/protocol.h"
+#include "platform/system/error.h"
+#include "platform/system/files.h"
 
 void clsCommDetailLog::OpenLog(const QString &name) {
     const std::lock_guard lock(m_mutex);

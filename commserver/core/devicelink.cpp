@@ -1,8 +1,8 @@
 #include "devicelink.h"
 
-#include "commserver/protocol.h"
-#include "platform/error.h"
-#include "platform/files.h"
+#include "domain/protocol.h"
+#include "platform/system/error.h"
+#include "platform/system/files.h"
 
 namespace {
 qint64 now() {

@@ -1,6 +1,6 @@
 #include "devicework.h"
 
-#include "commserver/protocol.h"
+#include "domain/protocol.h"
 
 DeviceWork::DeviceWork(DeviceLink &link) : m_link(link), m_thread([this] { loop(); }) {}
 

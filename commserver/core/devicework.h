@@ -1,7 +1,7 @@
 #pragma once
 
 #include "devicelink.h"
-#include "platform/error.h"
+#include "platform/system/error.h"
 
 #include <deque>
 #include <QObject>

@@ -1,6 +1,6 @@
 #include "immediatecommands.h"
 
-#include "commserver/protocol.h"
+#include "domain/protocol.h"
 
 void ImmediateCommands::carryOut(const Message &message) {
     const int code = protocolCode(message.text);

@@ -1,6 +1,6 @@
 #include "linksharing.h"
 
-#include "commserver/protocol.h"
+#include "domain/protocol.h"
 
 namespace {
 constexpr size_t MostPending = 1000;

@@ -1,10 +1,10 @@
 #include "logs.h"
 
-#include "commserver/connectrequest.h"
-#include "commserver/protocol.h"
-#include "platform/error.h"
-#include "platform/files.h"
-#include "platform/generations.h"
+#include "domain/connectrequest.h"
+#include "domain/protocol.h"
+#include "platform/system/error.h"
+#include "platform/system/files.h"
+#include "platform/system/generations.h"
 
 #include <chrono>
 #include <ctime>

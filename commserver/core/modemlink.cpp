@@ -1,7 +1,7 @@
 #include "modemlink.h"
 
-#include "commserver/protocol.h"
-#include "platform/files.h"
+#include "domain/protocol.h"
+#include "platform/system/files.h"
 #include "prompts.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "port.h"
 
-#include "commserver/protocol.h"
-#include "platform/error.h"
+#include "domain/protocol.h"
+#include "platform/system/error.h"
 
 Port::Port(Logs &logs)
     : m_logs(logs), m_detailLog(logs.secrets), m_deviceLink(logs, [this](const QByteArray &text) {

@@ -1,7 +1,7 @@
 #include "queuedcommands.h"
 
 #include "commandstring.h"
-#include "commserver/protocol.h"
+#include "domain/protocol.h"
 
 #include <algorithm>
 

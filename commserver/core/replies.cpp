@@ -1,7 +1,7 @@
 #include "replies.h"
 
-#include "commserver/protocol.h"
-#include "platform/messagesocket.h"
+#include "domain/protocol.h"
+#include "platform/messages/messagesocket.h"
 
 namespace {
 QString errorToSend(const QString &text) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "clients.h"
-#include "commserver/protocol.h"
+#include "domain/protocol.h"
 #include "logs.h"
 
 #include <QObject>

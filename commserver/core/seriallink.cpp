@@ -1,7 +1,8 @@
 #include "seriallink.h"
 
-#include "commserver/protocol.h"
-#include "platform/settings.h"
+#include "domain/protocol.h"
+#include "domain/settingskeys.h"
+#include "platform/system/settings.h"
 
 #include <linux/serial.h>
 #include <sys/ioctl.h>
@@ -10,7 +11,7 @@
 namespace {
 /// The system's device for a port number; a setting can name another one than the usual.
 QString deviceOf(const QString &portNumber) {
-    const Settings ports("Software\\Tarnwell\\Settings\\COM Server\\Ports");
+    const Settings ports(SettingsKey::ServerPorts);
     return ports.text("COM" + portNumber, QStringLiteral("/dev/ttyS%1").arg(portNumber.toInt() - 1));
 }
 

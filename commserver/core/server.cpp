@@ -1,6 +1,6 @@
 #include "server.h"
 
-#include "commserver/protocol.h"
+#include "domain/protocol.h"
 
 #include <QCoreApplication>
 

@@ -3,7 +3,7 @@
 #include "clients.h"
 #include "devicework.h"
 #include "killfiles.h"
-#include "platform/messagesocket.h"
+#include "platform/messages/messagesocket.h"
 #include "port.h"
 #include "replies.h"
 #include "status.h"

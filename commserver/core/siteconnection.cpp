@@ -1,8 +1,9 @@
 #include "siteconnection.h"
 
-#include "commserver/protocol.h"
-#include "platform/files.h"
-#include "platform/settings.h"
+#include "domain/protocol.h"
+#include "domain/settingskeys.h"
+#include "platform/system/files.h"
+#include "platform/system/settings.h"
 
 SiteConnection::SiteConnection(ServerCore &core, SiteDevices &devices, const Timing &timing)
     : m_core(core), m_devices(devices), m_timing(timing), m_connectTimeout(timing.link.ConnectTimeout) {
@@ -93,7 +94,7 @@ LinkSettings SiteConnection::linkSettings() const {
     }
     settings.ConnectionType = CONNECT_MODEM;
     settings.PhoneNumber = phone.toUpper();
-    settings.InitString = toAnsi(Settings("Software\\Tarnwell\\Settings\\COM Server").text("Modem Init"));
+    settings.InitString = toAnsi(Settings(SettingsKey::Server).text(SettingName::ModemInit));
     if (settings.InitString.isEmpty()) {
         settings.InitString = "AT&FE0V1X4S7=120&C1";
         m_core.logs.error.WriteLog("No init string in registry, assigning default: " + settings.InitString);

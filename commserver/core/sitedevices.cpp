@@ -1,8 +1,8 @@
 #include "sitedevices.h"
 
 #include "commandstring.h"
-#include "commserver/protocol.h"
-#include "platform/files.h"
+#include "domain/protocol.h"
+#include "platform/system/files.h"
 
 void SiteDevices::adopt(const ConnectRequest &request) {
     m_preDialText = ParseText(request.PreDialStr, m_core.logs);

@@ -1,7 +1,7 @@
 #include "clsdevice.h"
 
-#include "commserver/protocol.h"
-#include "platform/error.h"
+#include "domain/protocol.h"
+#include "platform/system/error.h"
 
 namespace {
 int checked(int value, int most, const char *name) {

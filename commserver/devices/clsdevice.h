@@ -1,9 +1,9 @@
 #pragma once
 
-#include "commserver/connectrequest.h"
 #include "commserver/core/detaillog.h"
 #include "commserver/core/devicelink.h"
 #include "commserver/core/killfiles.h"
+#include "domain/connectrequest.h"
 
 /// What a dialogue can use of the server. Its members may be called from the dialogue's thread.
 class DeviceHost {

@@ -1,6 +1,7 @@
 #include "statuswindow.h"
 
-#include "platform/error.h"
+#include "domain/settingskeys.h"
+#include "platform/system/error.h"
 
 #include <QHBoxLayout>
 #include <QTime>
@@ -8,7 +9,7 @@
 
 StatusWindow::StatusWindow(const Status &status)
     : m_texts("gantry"),
-      m_settings("Software\\Tarnwell\\Settings\\COM Server"),
+      m_settings(SettingsKey::Server),
       m_headline(new QLabel),
       m_detail(new QLabel),
       m_activity(new QProgressBar),

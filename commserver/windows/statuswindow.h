@@ -2,7 +2,7 @@
 
 #include "commserver/core/status.h"
 #include "platform/forms/texts.h"
-#include "platform/settings.h"
+#include "platform/system/settings.h"
 
 #include <QLabel>
 #include <QPlainTextEdit>

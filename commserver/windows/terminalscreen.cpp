@@ -1,6 +1,6 @@
 #include "terminalscreen.h"
 
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <vterm.h>
 #include <QFontDatabase>

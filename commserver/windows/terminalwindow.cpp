@@ -1,8 +1,9 @@
 #include "terminalwindow.h"
 
-#include "platform/error.h"
-#include "platform/files.h"
+#include "domain/settingskeys.h"
 #include "platform/forms/messages.h"
+#include "platform/system/error.h"
+#include "platform/system/files.h"
 
 #include <QCloseEvent>
 #include <QFileDialog>
@@ -33,10 +34,7 @@ QColor toColor(int value) {
 }  // namespace
 
 TerminalWindow::TerminalWindow(Port &port)
-    : m_port(port),
-      m_texts("gantry"),
-      m_settings("Software\\Tarnwell\\Settings\\COM Server\\Terminal"),
-      m_screen(new TerminalScreen) {
+    : m_port(port), m_texts("gantry"), m_settings(SettingsKey::Terminal), m_screen(new TerminalScreen) {
     setCentralWidget(m_screen);
     setWindowTitle(m_texts(Title));
     createMenus();

@@ -2,9 +2,9 @@
 
 #include "console/shell/common.h"
 #include "console/shell/systemsettings.h"
+#include "platform/database/schema.h"
 #include "platform/forms/fields.h"
 #include "platform/forms/steps.h"
-#include "platform/schema.h"
 
 #include <QComboBox>
 #include <QLabel>

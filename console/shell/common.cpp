@@ -1,17 +1,18 @@
 #include "common.h"
 
+#include "domain/settingskeys.h"
 #include "globals.h"
 #include "mainwindow.h"
-#include "platform/files.h"
+#include "platform/database/schema.h"
 #include "platform/forms/messages.h"
-#include "platform/schema.h"
+#include "platform/system/files.h"
 #include "shared/logging.h"
 
 #include <QApplication>
 #include <QDesktopServices>
 #include <QUrl>
 
-const Settings consoleSettings("Software\\Tarnwell\\Halcyon\\HFW");
+const Settings consoleSettings(SettingsKey::Console);
 
 const Texts &texts() {
     static const Texts texts("hfw");
@@ -46,7 +47,7 @@ void ShowErrorAndLog(const QString &number, const QString &description, bool men
         openTextFile(gDBFolder + "TextLog.Txt");
 }
 
-void logError(const Error &error, const QString &source) {
+void writeToErrorLog(const Error &error, const QString &source) {
     LogError(error.number(), error.text(), "R", gErrDBPath, source);
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "platform/error.h"
 #include "platform/forms/texts.h"
-#include "platform/settings.h"
+#include "platform/system/error.h"
+#include "platform/system/settings.h"
 
 /// What nearly every window of the console uses.
 
@@ -16,12 +16,12 @@ extern const Settings consoleSettings;
 /// empty text shows "Ready".
 void ShowStatusText(const QString &status, bool wait = false);
 
-/// The console's error box. showErrors() shows failures with it and logs them with logError().
+/// The console's error box. showErrors() shows failures with it and logs them with writeToErrorLog().
 void ShowErrorAndLog(const Error &error, bool mentionLog = true);
 /// With a description of the caller's own it offers to open the text log.
 void ShowErrorAndLog(const QString &number, const QString &description, bool mentionLog);
 /// Writes an error to the console's logging database; the source is "window/procedure".
-void logError(const Error &error, const QString &source);
+void writeToErrorLog(const Error &error, const QString &source);
 
 /// Opens a text file with the program that the desktop has for it.
 void openTextFile(const QString &path);

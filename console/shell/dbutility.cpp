@@ -3,11 +3,11 @@
 #include "common.h"
 #include "globals.h"
 #include "mainwindow.h"
-#include "platform/files.h"
+#include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
 #include "platform/forms/waits.h"
-#include "platform/maintenance.h"
+#include "platform/system/files.h"
 #include "splash.h"
 #include "systemsettings.h"
 

@@ -3,9 +3,9 @@
 #include "common.h"
 #include "globals.h"
 #include "mainwindow.h"
-#include "platform/files.h"
+#include "platform/database/schema.h"
 #include "platform/forms/grid.h"
-#include "platform/schema.h"
+#include "platform/system/files.h"
 #include "reports.h"
 
 #include <QHeaderView>

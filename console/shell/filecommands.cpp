@@ -7,8 +7,8 @@
 #include "globals.h"
 #include "help.h"
 #include "mainwindow.h"
-#include "platform/files.h"
 #include "platform/forms/messages.h"
+#include "platform/system/files.h"
 #include "recordeditor.h"
 #include "reports.h"
 

@@ -3,7 +3,7 @@
 #include "common.h"
 #include "dbutility.h"
 #include "drives.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 #include "registry.h"
 
 #include <QApplication>
@@ -96,7 +96,7 @@ void frmDirectory::showDrive() {
 }
 
 void frmDirectory::report(const Error &error, const char *procedure, const QString &folder) {
-    logError(error, procedure);
+    writeToErrorLog(error, procedure);
     showMessage(this, error.text() + driveHint(folder), QMessageBox::Critical);
 }
 

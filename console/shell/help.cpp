@@ -1,7 +1,7 @@
 #include "help.h"
 
-#include "platform/files.h"
 #include "platform/forms/messages.h"
+#include "platform/system/files.h"
 
 #include <QDialogButtonBox>
 #include <QIcon>

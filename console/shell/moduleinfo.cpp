@@ -1,8 +1,8 @@
 #include "moduleinfo.h"
 
 #include "common.h"
-#include "platform/files.h"
 #include "platform/forms/grid.h"
+#include "platform/system/files.h"
 #include "programfiles.h"
 
 #include <QHeaderView>

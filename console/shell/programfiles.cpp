@@ -1,8 +1,8 @@
 #include "programfiles.h"
 
 #include "common.h"
-#include "platform/files.h"
-#include "platform/fileversion.h"
+#include "platform/system/files.h"
+#include "platform/system/fileversion.h"
 
 #include <QFileInfo>
 

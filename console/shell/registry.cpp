@@ -1,11 +1,9 @@
 #include "registry.h"
 
+#include "domain/settingskeys.h"
 #include "globals.h"
 #include "platform/forms/steps.h"
-#include "platform/settings.h"
-
-static const QString ServerKey = "Software\\Tarnwell\\Settings\\Com Server";
-static const QString DatabaseKey = "Software\\Tarnwell\\Halcyon\\Database";
+#include "platform/system/settings.h"
 
 /// "mm/dd/yy"; an empty text means today.
 static QDate dateFrom(const QString &text) {
@@ -14,11 +12,11 @@ static QDate dateFrom(const QString &text) {
 }
 
 RegistryInfo RegistryInfo::load() {
-    const Settings database(DatabaseKey);
+    const Settings database(SettingsKey::Database);
     RegistryInfo info;
-    info.AssignCurModemString = Settings(ServerKey).text("Modem Init");
-    info.AssignTheDBPath = database.text("Db Path");
-    info.AssignDefaltDBName = database.text("Db Name");
+    info.AssignCurModemString = Settings(SettingsKey::Server).text(SettingName::ModemInit);
+    info.AssignTheDBPath = database.text(SettingName::DatabaseFolder);
+    info.AssignDefaltDBName = database.text(SettingName::DatabaseName);
     for (QString *location : {&info.AssignTheDBPath, &info.AssignDefaltDBName})
         if (*location == "Not Found") location->clear();
     info.AssignBackupPath = database.text("Db Backup");
@@ -30,11 +28,11 @@ RegistryInfo RegistryInfo::load() {
 
 void RegistryInfo::SaveRegistryInfo() const {
     showErrors("frmMain/SaveRegistryInfo", [this] {
-        Settings(ServerKey).set("Modem Init", AssignCurModemString);
-        Settings database(DatabaseKey);
+        Settings(SettingsKey::Server).set(SettingName::ModemInit, AssignCurModemString);
+        Settings database(SettingsKey::Database);
         if (!NoDatabase || gDefaultDBChanged) {
-            database.set("Db Path", AssignTheDBPath);
-            database.set("Db Name", AssignDefaltDBName);
+            database.set(SettingName::DatabaseFolder, AssignTheDBPath);
+            database.set(SettingName::DatabaseName, AssignDefaltDBName);
         }
         database.set("Db Backup", AssignBackupPath);
         database.set("BackFreq", AssignBkpFrequency);
@@ -50,5 +48,5 @@ bool RegistryInfo::isBackupDue(QDate today) const {
 
 void RegistryInfo::saveLastTimeBackup() const {
     if (!AssignLastTimeBackup.isValid()) return;  // an empty text would count as today
-    Settings(DatabaseKey).set("BackLast", AssignLastTimeBackup.toString("MM/dd/yy"));
+    Settings(SettingsKey::Database).set("BackLast", AssignLastTimeBackup.toString("MM/dd/yy"));
 }

@@ -1,7 +1,7 @@
 #include "search.h"
 
+#include "platform/database/schema.h"
 #include "platform/forms/controls.h"
-#include "platform/schema.h"
 
 #include <QLocale>
 

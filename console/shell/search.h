@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/fieldtype.h"
+#include "platform/database/fieldtype.h"
 
 #include <vector>
 

@@ -5,10 +5,10 @@
 #include "globals.h"
 #include "help.h"
 #include "mainwindow.h"
-#include "platform/component.h"
-#include "platform/files.h"
+#include "platform/database/maintenance.h"
 #include "platform/forms/form.h"
-#include "platform/maintenance.h"
+#include "platform/system/component.h"
+#include "platform/system/files.h"
 #include "recordeditor.h"
 #include "schema/dbupdater.h"
 #include "splash.h"
@@ -115,7 +115,7 @@ static void tellFailure(const Error &error) {
 }
 
 bool StartUpApplication(const Modules &modules) {
-    setErrorHandlers([](const Error &error, const QString &) { ShowErrorAndLog(error); }, logError);
+    setErrorHandlers([](const Error &error, const QString &) { ShowErrorAndLog(error); }, writeToErrorLog);
     frmSplash splash("HFW");
     try {
         gWorkspace = std::make_unique<Workspace>("MainWS");

@@ -43,10 +43,9 @@ struct Log {
     const char *item;
     const char *file;
 };
-constexpr Log TextLogs[] = {
+constexpr Log ServerLogs[] = {
     {"mnuViewTxtPoll", "commdet.log"},
     {"mnuViewTxtComErr", "commerr.log"},
-    {"mnuViewTxtTrans", "TextLog.Txt"},
 };
 constexpr Log ErrorLogs[] = {
     {"mnuViewHFW", "HFWerr.mdb"},
@@ -92,8 +91,9 @@ void ViewCommands::provideCodeTables() {
 }
 
 void ViewCommands::provideLogs() {
-    for (const auto &[item, file] : TextLogs)
-        m_commands.provide(item, [file = file] { openTextFile(gDBFolder + file); });
+    for (const auto &[item, file] : ServerLogs)
+        m_commands.provide(item, [file = file] { openTextFile(Settings::folder() + file); });
+    m_commands.provide("mnuViewTxtTrans", [] { openTextFile(gDBFolder + "TextLog.Txt"); });
     for (const auto &[item, file] : ErrorLogs) {
         const QString program = withoutAccessKey(m_commands.action(item)->text());
         m_commands.provide(item, [program, file = file] { openErrorLog(program, file); });

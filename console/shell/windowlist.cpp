@@ -1,10 +1,9 @@
 #include "windowlist.h"
 
-#include "platform/settings.h"
+#include "domain/settingskeys.h"
+#include "platform/system/settings.h"
 
 #include <algorithm>
-
-static const QString RecentKey = "Software\\Tarnwell\\Halcyon\\HFW\\HFW Recent";
 
 QString WindowList::add(const QString &caption, const QString &name) {
     const auto isListed = [this](const QString &text) {
@@ -36,7 +35,7 @@ QString WindowList::menuText(int index, const QString &caption) {
 }
 
 void WindowList::SaveRecentWindows() const {
-    Settings recent(RecentKey);
+    Settings recent(SettingsKey::RecentWindows);
     for (int i = 0; i < Size; ++i) {
         const bool remembered = i < int(m_entries.size()) && m_entries[i].name != "frmErrLog";
         const Entry entry = remembered ? m_entries[i] : Entry();
@@ -46,7 +45,7 @@ void WindowList::SaveRecentWindows() const {
 }
 
 void WindowList::loadRecentWindows() {
-    const Settings recent(RecentKey);
+    const Settings recent(SettingsKey::RecentWindows);
     m_recent.clear();
     for (int i = 1; i <= Size; ++i) {
         const Entry entry{recent.text(QString("RecentOpen%1").arg(i)),

@@ -19,7 +19,7 @@ std::vector<ListEntry> timeouts() {
 }  // namespace
 
 frmSiteCom::frmSiteCom(const QString &siteId, int systemType, QWidget *parent)
-    : Form("frmSiteCom", text(3600), parent), m_siteId(siteId), m_isR410(systemType == R410) {
+    : Form("frmSiteCom", text(3600), parent), m_siteId(siteId), m_isR410(systemType == SystemCode::R410) {
     setContent(content());
     fields().setOrder({"CboBaud", "CboStop", "CboLength", "CboParity", "CboTimeout", "cmdOK", "cmdCancel",
                        "CmdApply", "CboPort", "txtLogInName", "txtPass1", "txtPass2", "txtPhone",

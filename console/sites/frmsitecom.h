@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/database.h"
+#include "platform/database/database.h"
 #include "platform/forms/form.h"
 
 /// How the communication server reaches a site and logs on to its controller.

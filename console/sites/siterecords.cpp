@@ -1,6 +1,6 @@
 #include "siterecords.h"
 
-#include "console/shell/systemsettings.h"
+#include "domain/systemsettings.h"
 
 SiteIdEntry siteIdFrom(const QString &entry) {
     if (entry.trimmed().isEmpty()) return {entry, 5923};
@@ -24,24 +24,24 @@ namespace {
 constexpr struct {
     const char *column;
     bool SystemSettings::*flag;
-    const char *systems;
+    bool (*isMember)(const ControllerType &);
 } families[] = {
-    {"AnyBank", &SystemSettings::AnyBank, "2 8 4 12 9"},
-    {"AnyMulti", &SystemSettings::AnyMulti, "4 3 12 11 10"},
-    {"Any6100s", &SystemSettings::Any6100s, "9 10"},
-    {"AnyR410", &SystemSettings::AnyR410, "5"},
-    {"DADIDEV", &SystemSettings::DADIDEV, "7"},
+    {"AnyBank", &SystemSettings::AnyBank, [](const auto &type) { return type.networks; }},
+    {"AnyMulti", &SystemSettings::AnyMulti, [](const auto &type) { return type.multiTrucking; }},
+    {"Any6100s", &SystemSettings::Any6100s, [](const auto &type) { return type.family == type.TW6100; }},
+    {"AnyR410", &SystemSettings::AnyR410, [](const auto &type) { return type.family == type.R410; }},
+    {"DADIDEV", &SystemSettings::DADIDEV,
+     [](const auto &type) { return type.code == SystemCode::R7300ChipKeys; }},
 };
 }  // namespace
 
 void SiteUpdateSysSettings(Database db, SystemSettings &flags) {
-    QStringList inUse;
-    for (const Row &row : db.read("SELECT DISTINCT System FROM Site")) inUse << row[0].toString();
-    if (inUse.isEmpty()) return;
-    for (const auto &[column, flag, systems] : families) {
-        const QStringList family = QString(systems).split(' ');
-        flags.*flag = std::any_of(family.begin(), family.end(),
-                                  [&](const QString &system) { return inUse.contains(system); });
+    std::vector<ControllerType> inUse;
+    for (const Row &row : db.read("SELECT DISTINCT System FROM Site"))
+        inUse.push_back(controllerType(row[0].toString()));
+    if (inUse.empty()) return;
+    for (const auto &[column, flag, isMember] : families) {
+        flags.*flag = std::any_of(inUse.begin(), inUse.end(), isMember);
         db.execute(QString("UPDATE SystemSettings SET %1 = ?").arg(column), flags.*flag);
     }
 }

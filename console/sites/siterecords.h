@@ -1,13 +1,12 @@
 #pragma once
 
-#include "platform/database.h"
+#include "domain/controllers.h"
+#include "platform/database/database.h"
 
 struct SystemSettings;
 
 /// Fuelings away from the own sites are booked on this site. It has no equipment and can't be changed.
 inline const QString ReservedSite = "999";
-/// The system type that the console offers for a site.
-constexpr int R410 = 5;
 
 /// The id with its three digits; 0 for `fault`, or the number of the text that tells what is wrong.
 struct SiteIdEntry {

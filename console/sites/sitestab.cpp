@@ -9,9 +9,9 @@
 #include "frmemployees.h"
 #include "frmsitecom.h"
 #include "frmtanks.h"
+#include "platform/database/schema.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
-#include "platform/schema.h"
 #include "shared/logging.h"
 #include "siterecords.h"
 
@@ -70,7 +70,7 @@ LayoutItem SitesTab::content() {
     const LayoutItem address = column({
         row({
             textField("SiteTxtId", text(5501), 3).keys(Keys::Digits).bind("SiteID").check(leaveId).to(m_id),
-            dropDown("siteCboSystem", text(5502), {{"R410", R410}}).to(m_system),
+            dropDown("siteCboSystem", text(5502), {{"R410", SystemCode::R410}}).to(m_system),
         }),
         textField("SiteTxtName", text(5503), 100).bind("Name").check(leaveName).to(m_name),
         row({
@@ -132,7 +132,7 @@ LayoutItems SitesTab::siteButtons() {
 }
 
 void SitesTab::editConnection() {
-    frmSiteCom form(siteId(), R410, this);
+    frmSiteCom form(siteId(), SystemCode::R410, this);
     if (!form.hasSettings() &&
         ask(this, text(5921), QMessageBox::Yes | QMessageBox::No, QMessageBox::Critical) == QMessageBox::No)
         return;
@@ -182,7 +182,8 @@ void SitesTab::recordShown() {
     if (isNew()) m_provider->select(0);
     if (isNew()) m_id->setFocus();
     const QString system = isNew() || isLocked ? QString() : source().rows()["System"].toString();
-    m_main.commands().setEnabled("mnuUtilRSend", !system.isEmpty() && system != QString::number(R410));
+    m_main.commands().setEnabled("mnuUtilRSend",
+                                 !system.isEmpty() && system != QString::number(SystemCode::R410));
 }
 
 QString SitesTab::siteId() const {
@@ -225,7 +226,7 @@ bool SitesTab::store() {
     }
 
     Recordset &site = source().rows();
-    const QString before = siteId(), id = m_id->text(), system = QString::number(R410);
+    const QString before = siteId(), id = m_id->text(), system = QString::number(SystemCode::R410);
     const bool hasNewSystem = isNew() || site["System"].toString() != system;
     fields().store(site);
     site["System"] = system;

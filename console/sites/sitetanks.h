@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 /// What a tank is for, as `SiteTanks.Ttype` holds it.
 enum class TankType {

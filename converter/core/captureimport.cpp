@@ -1,7 +1,8 @@
+#include "domain/controllers.h"
 #include "importjob.h"
 #include "messages.h"
 #include "numbers.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 #include "staging.h"
 #include "textfile.h"
 
@@ -20,7 +21,7 @@ Moment momentOf(const QDateTime &time) {
 
 struct Site {
     QString id;
-    QString system;  // "?" for an unknown site
+    ControllerType controller;
     QString r410NetworkNumber;
     bool dadidevIs10Digits = false;
 };
@@ -28,8 +29,8 @@ struct Site {
 Site siteOf(const Database &db, const QString &id) {
     for (const Row &row : db.read(
              "SELECT System, R410NetworkNumber, DadidevIs10Digits FROM Site WHERE SiteId = ? LIMIT 1", id))
-        return {id, row[0].toString(), row[1].toString(), row[2].toBool()};
-    return {id, "?", {}};
+        return {id, controllerType(row[0].toString()), row[1].toString(), row[2].toBool()};
+    return {id, {}, {}};
 }
 
 /// One run over a capture file: site blocks whose headers name the fields, then lines of R410 sites.
@@ -52,7 +53,7 @@ private:
     Progress &m_progress;
     LineReader &m_reader;
     Database m_db;
-    const SystemSettingsFlags m_settings;
+    const SystemSettings m_settings;
     const ProductFlags m_products;
     Fleet m_fleet;
     const FuellingRules m_rules;
@@ -104,9 +105,8 @@ void CaptureImport::enterSite(const QString &id) {
 }
 
 void CaptureImport::ParseSiteBlock(const QString &siteId) {
-    static const QStringList systems = {"1", "2", "3", "4", "6", "7", "8", "11", "12"};
     enterSite(siteId);
-    if (!systems.contains(m_site.system)) throw failure(Message::UnknownSiteInFile, siteId);
+    if (m_site.controller.family != ControllerType::R7300) throw failure(Message::UnknownSiteInFile, siteId);
     m_summary.type = ImportSummary::LetterCoded;
 
     if (!m_reader.next()) throw failure(Message::UnexpectedEnd);
@@ -128,7 +128,8 @@ void CaptureImport::ParseR410Lines() {
         length = line.size();
 
         if (record->siteId != m_site.id) enterSite(record->siteId);
-        if (m_site.system != "5") throw failure(Message::UnknownSiteInFile, m_site.id);
+        if (m_site.controller.family != ControllerType::R410)
+            throw failure(Message::UnknownSiteInFile, m_site.id);
         add(R410Record::layout(), ApplyR410NetworkNumber(record->fields), "R");
     } while (m_reader.next());
 }
@@ -151,7 +152,7 @@ void CaptureImport::add(const CaptureLayout &layout, const QStringList &fields, 
         fuelling.siteId = m_site.id;
         fuelling.importSource = source;
         fuelling.importDate = m_importDate;
-        m_rules.apply(fuelling, layout, m_site.system == "6");
+        m_rules.apply(fuelling, layout, m_site.controller.code == SystemCode::R7300UserIds);
         if (!fuelling.reason.isEmpty()) {
             fuelling.textRec = m_site.id + fields.join('/').replace('|', '/').replace('"', ' ');
             fuelling.pollDate = m_pollDate;

@@ -1,8 +1,8 @@
 #include "capturerecord.h"
 
+#include "domain/sale.h"
 #include "messages.h"
 #include "numbers.h"
-#include "sale.h"
 
 #include <cmath>
 

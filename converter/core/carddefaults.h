@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/recordset.h"
+#include "platform/database/recordset.h"
 
 /// Gives a card or account card that is being added the defaults of its type. Fields that it lacks or
 /// that refuse their default are passed over. False: the type has no defaults.

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "capturerecord.h"
+#include "domain/systemsettings.h"
 #include "fleet.h"
-#include "systemsettings.h"
 
 #include <optional>
 #include <span>
@@ -50,7 +50,7 @@ QString unknownOwner(Fleet &fleet, const QString &card1, const QString &card2, c
 struct FuellingRules {
     Fleet &fleet;
     const ProductFlags &products;
-    const SystemSettingsFlags &settings;
+    const SystemSettings &settings;
     bool ignoreCardAccountChecking = false;
 
     /// Fills in what the record itself doesn't say, with the reason where it is incomplete. A complete

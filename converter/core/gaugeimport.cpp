@@ -2,8 +2,8 @@
 #include "importjob.h"
 #include "messages.h"
 #include "numbers.h"
-#include "platform/files.h"
-#include "platform/schema.h"
+#include "platform/database/schema.h"
+#include "platform/system/files.h"
 #include "textfile.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "gaugereport.h"
 
 #include "numbers.h"
-#include "platform/error.h"
+#include "platform/system/error.h"
 
 #include <cmath>
 

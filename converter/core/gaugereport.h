@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/value.h"
+#include "platform/database/value.h"
 
 /// The entries of a gauge report. Each is read from one line, whose fields stand at fixed positions;
 /// an Error tells which can't be read. A tank above 50 stands for the manifold group of that number

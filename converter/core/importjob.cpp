@@ -1,6 +1,6 @@
 #include "importjob.h"
 
-#include "platform/files.h"
+#include "platform/system/files.h"
 #include "textfile.h"
 #include "textlog.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "importsummary.h"
-#include "progress.h"
+#include "platform/system/progress.h"
 
 class LineReader;
 

@@ -1,9 +1,9 @@
+#include "domain/sale.h"
 #include "fuelling.h"
 #include "importjob.h"
 #include "messages.h"
 #include "odometer.h"
-#include "platform/schema.h"
-#include "sale.h"
+#include "platform/database/schema.h"
 
 #include <cmath>
 
@@ -74,7 +74,7 @@ private:
 
     const ImportJob &m_job;
     Database m_db;
-    const SystemSettingsFlags m_settings;
+    const SystemSettings m_settings;
     const ProductFlags m_products;
     Fleet m_fleet;
     const QString m_move;

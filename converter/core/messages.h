@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/error.h"
+#include "platform/system/error.h"
 
 /// The converter's texts by number, from data/texts/transmute.txt.
 QString message(int id);

@@ -1,6 +1,6 @@
 #include "numbers.h"
 
-#include "platform/error.h"
+#include "platform/system/error.h"
 
 qint64 digits(QStringView text) {
     if (text.isEmpty() || text.size() > 18) return -1;

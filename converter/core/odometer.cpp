@@ -20,7 +20,7 @@ bool steps(const QString &digits, int step) {
 }
 }  // namespace
 
-int GetBadOdometerReason(QString &reading, const SystemSettingsFlags &settings) {
+int GetBadOdometerReason(QString &reading, const SystemSettings &settings) {
     if (reading == "<<<<<<") return 7;
     if (reading == "======" || reading == ">>>>>>") return 8;
     if (reading.startsWith('?')) {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "systemsettings.h"
+#include "domain/systemsettings.h"
 
 /// Why an odometer reading is doubtful (a code of the table ODReason), or 0. The reading becomes its
 /// plain number; one that is no number gives TypeMismatch or Overflow.
-int GetBadOdometerReason(QString &reading, const SystemSettingsFlags &settings);
+int GetBadOdometerReason(QString &reading, const SystemSettings &settings);

@@ -1,7 +1,7 @@
 #include "processedfiles.h"
 
-#include "platform/error.h"
-#include "platform/files.h"
+#include "platform/system/error.h"
+#include "platform/system/files.h"
 
 #include <QDir>
 

@@ -2,7 +2,7 @@
 
 #include "fuelling.h"
 #include "importsummary.h"
-#include "progress.h"
+#include "platform/system/progress.h"
 
 /// Keeps the fuellings of a run apart until its file is read to the end, so that others find the
 /// database locked only for the moment in which all of them move in.

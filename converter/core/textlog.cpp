@@ -1,8 +1,8 @@
 #include "textlog.h"
 
-#include "platform/error.h"
-#include "platform/files.h"
-#include "platform/generations.h"
+#include "platform/system/error.h"
+#include "platform/system/files.h"
+#include "platform/system/generations.h"
 #include "textfile.h"
 
 #include <QFileInfo>

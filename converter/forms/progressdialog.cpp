@@ -2,7 +2,7 @@
 
 #include "animation.h"
 #include "converter/core/messages.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <QLabel>
 #include <QProgressBar>

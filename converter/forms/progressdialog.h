@@ -1,7 +1,7 @@
 #pragma once
 
-#include "converter/core/progress.h"
 #include "platform/forms/form.h"
+#include "platform/system/progress.h"
 #include "remainingtime.h"
 
 #include <QElapsedTimer>

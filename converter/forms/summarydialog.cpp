@@ -1,7 +1,7 @@
 #include "summarydialog.h"
 
 #include "converter/core/messages.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <QApplication>
 #include <QDesktopServices>

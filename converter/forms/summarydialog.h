@@ -1,7 +1,7 @@
 #pragma once
 
+#include "platform/database/recordset.h"
 #include "platform/forms/form.h"
-#include "platform/recordset.h"
 
 class QLabel;
 class QPushButton;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/recordset.h"
+#include "platform/database/recordset.h"
 
 #include <functional>
 #include <QObject>

@@ -2,7 +2,7 @@
 
 #include "layout.h"
 #include "messages.h"
-#include "platform/settings.h"
+#include "platform/system/settings.h"
 #include "steps.h"
 #include "waits.h"
 

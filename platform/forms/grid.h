@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/value.h"
+#include "platform/database/value.h"
 
 #include <functional>
 #include <QTableView>

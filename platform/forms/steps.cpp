@@ -6,19 +6,19 @@ namespace {
 ErrorHandler showError = [](const Error &error, const QString &) {
     showMessage(nullptr, error.text(), QMessageBox::Warning);
 };
-ErrorHandler logError = [](const Error &error, const QString &source) {
+ErrorHandler writeToErrorLog = [](const Error &error, const QString &source) {
     qWarning("%s: error %d, %s", qPrintable(source), error.number(), error.what());
 };
 
 void report(OnError handling, const QString &source, const Error &error) {
     if (handling == OnError::ShowAndLog) showError(error, source);
-    if (handling != OnError::Ignore) logError(error, source);
+    if (handling != OnError::Ignore) writeToErrorLog(error, source);
 }
 }  // namespace
 
 void setErrorHandlers(ErrorHandler show, ErrorHandler log) {
     showError = std::move(show);
-    logError = std::move(log);
+    writeToErrorLog = std::move(log);
 }
 
 bool runStep(OnError handling, const QString &source, const std::function<void()> &step) {

@@ -1,6 +1,6 @@
 #include "fixtures.h"
 
-#include "platform/settings.h"
+#include "platform/system/settings.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "commserver/connectrequest.h"
-#include "commserver/protocol.h"
+#include "domain/connectrequest.h"
+#include "domain/protocol.h"
 #include "platform/forms/waits.h"
-#include "platform/messagesocket.h"
+#include "platform/messages/messagesocket.h"
 
 #include <functional>
 #include <memory>

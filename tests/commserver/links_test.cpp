@@ -1,6 +1,6 @@
 #include "commserver/core/modemlink.h"
 #include "fixtures.h"
-#include "platform/error.h"
+#include "platform/system/error.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "commserver/core/detaillog.h"
 #include "commserver/core/killfiles.h"
-#include "commserver/protocol.h"
-#include "platform/error.h"
+#include "domain/protocol.h"
+#include "platform/system/error.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "fleetdatabase.h"
 
-#include "platform/component.h"
-#include "platform/files.h"
-#include "platform/schematext.h"
+#include "platform/database/schematext.h"
+#include "platform/system/component.h"
+#include "platform/system/files.h"
 #include "schema/dbupdater.h"
 
 #include <QFile>

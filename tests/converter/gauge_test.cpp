@@ -1,5 +1,5 @@
 #include "fleetdatabase.h"
-#include "platform/schema.h"
+#include "platform/database/schema.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "fleetdatabase.h"
-#include "platform/files.h"
+#include "platform/system/files.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "converter/core/capturerecord.h"
 #include "converter/core/gaugereport.h"
-#include "platform/error.h"
-#include "platform/files.h"
+#include "platform/system/error.h"
+#include "platform/system/files.h"
 
 #include <cmath>
 

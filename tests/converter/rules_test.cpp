@@ -13,7 +13,7 @@
 #include <QDir>
 
 TEST(Odometer, TellsWhyAReadingIsDoubtful) {
-    SystemSettingsFlags all;
+    SystemSettings all;
     all.BadOd_SingleDigit = all.BadOd_SameSeq = all.BadOd_Incremental = true;
     const std::tuple<const char *, int, const char *> cases[] = {
         {"7", 2, "7"},          {"1111", 3, "1111"}, {"1234", 4, "1234"},     {"4321", 4, "4321"},

@@ -1,8 +1,8 @@
 #include "converter/transmute.h"
 
 #include "fleetdatabase.h"
-#include "platform/component.h"
 #include "platform/forms/messages.h"
+#include "platform/system/component.h"
 
 #include <gtest/gtest.h>
 

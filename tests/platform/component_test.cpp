@@ -1,7 +1,7 @@
-#include "platform/component.h"
+#include "platform/system/component.h"
 
-#include "platform/error.h"
-#include "platform/files.h"
+#include "platform/system/error.h"
+#include "platform/system/files.h"
 #include "sample_component.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "platform/connection.h"
+#include "platform/database/connection.h"
 #include "scratch.h"
 
 #include <QElapsedTimer>

@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/fileversion.h"
+#include "platform/system/files.h"
+#include "platform/system/fileversion.h"
 
 #include <gtest/gtest.h>
 

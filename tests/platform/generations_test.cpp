@@ -1,4 +1,4 @@
-#include "platform/generations.h"
+#include "platform/system/generations.h"
 
 #include <gtest/gtest.h>
 

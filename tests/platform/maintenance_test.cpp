@@ -1,5 +1,5 @@
-#include "platform/maintenance.h"
-#include "platform/schematext.h"
+#include "platform/database/maintenance.h"
+#include "platform/database/schematext.h"
 #include "scratch.h"
 
 #include <sys/resource.h>

@@ -1,4 +1,4 @@
-#include "platform/messagesocket.h"
+#include "platform/messages/messagesocket.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "platform/messagesocket.h"
-#include "platform/settings.h"
+#include "platform/messages/messagesocket.h"
+#include "platform/system/settings.h"
 
 #include <cstdio>
 #include <QCoreApplication>

@@ -1,6 +1,6 @@
 #include "sample_component.h"
 
-#include "platform/component.h"
+#include "platform/system/component.h"
 
 namespace {
 class Sample : public SampleComponent {

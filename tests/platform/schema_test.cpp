@@ -1,4 +1,4 @@
-#include "platform/schematext.h"
+#include "platform/database/schematext.h"
 #include "scratch.h"
 
 #include <functional>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/error.h"
+#include "platform/system/error.h"
 
 #include <gtest/gtest.h>
 #include <sqlite3.h>

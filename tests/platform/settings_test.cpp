@@ -1,5 +1,5 @@
-#include "platform/settings.h"
-#include "platform/error.h"
+#include "platform/system/settings.h"
+#include "platform/system/error.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "platform/error.h"
-#include "platform/fieldtype.h"
+#include "platform/database/fieldtype.h"
+#include "platform/system/error.h"
 
 #include <gtest/gtest.h>
 

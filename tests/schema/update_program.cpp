@@ -1,6 +1,6 @@
 #include "impatience.h"
-#include "platform/component.h"
-#include "platform/error.h"
+#include "platform/system/component.h"
+#include "platform/system/error.h"
 #include "schema/dbupdater.h"
 
 #include <sys/resource.h>

@@ -1,9 +1,9 @@
 #include "impatience.h"
-#include "platform/component.h"
-#include "platform/files.h"
+#include "platform/database/maintenance.h"
+#include "platform/database/schema.h"
 #include "platform/forms/messages.h"
-#include "platform/maintenance.h"
-#include "platform/schema.h"
+#include "platform/system/component.h"
+#include "platform/system/files.h"
 #include "schema/dbupdater.h"
 #include "tests/platform/scratch.h"
 

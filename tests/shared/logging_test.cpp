@@ -1,7 +1,7 @@
 #include "shared/logging.h"
-#include "platform/database.h"
-#include "platform/files.h"
-#include "platform/maintenance.h"
+#include "platform/database/database.h"
+#include "platform/database/maintenance.h"
+#include "platform/system/files.h"
 #include "shared/tabstops.h"
 #include "tests/platform/scratch.h"
 

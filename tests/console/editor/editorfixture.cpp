@@ -36,7 +36,7 @@ EditorTest::EditorTest()
     gErrDBPath = gDBFolder + "HFWErr.mdb";
     copyDatabase(currentDatabase(), gDBPath);
     m_other = std::make_unique<Workspace>();
-    setErrorHandlers([](const Error &error, const QString &) { ShowErrorAndLog(error); }, logError);
+    setErrorHandlers([](const Error &error, const QString &) { ShowErrorAndLog(error); }, writeToErrorLog);
     openConsole();
 }
 

@@ -1,6 +1,6 @@
 #include "console/shell/registry.h"
 #include "console/shell/globals.h"
-#include "platform/settings.h"
+#include "platform/system/settings.h"
 
 #include <gtest/gtest.h>
 

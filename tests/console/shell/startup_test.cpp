@@ -3,10 +3,10 @@
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
 #include "console/shell/sitecommands.h"
-#include "platform/files.h"
+#include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/waits.h"
-#include "platform/maintenance.h"
+#include "platform/system/files.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "console/shell/systemsettings.h"
 #include "console/shell/globals.h"
-#include "platform/files.h"
+#include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
-#include "platform/maintenance.h"
+#include "platform/system/files.h"
 
 #include <gtest/gtest.h>
 

@@ -2,9 +2,9 @@
 
 #include "console/shell/common.h"
 #include "console/shell/globals.h"
-#include "platform/files.h"
+#include "platform/database/maintenance.h"
 #include "platform/forms/form.h"
-#include "platform/maintenance.h"
+#include "platform/system/files.h"
 
 #include <gtest/gtest.h>
 

@@ -40,7 +40,7 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
     database().execute(
         "UPDATE SiteConnectInfo SET Baud = '300', Port = 'X', LogInName = 'Waved', Password1 = 'old',"
         " InActiveTimeout = NULL WHERE SiteID = '001'");
-    open(new frmSiteCom("001", R410, editor));
+    open(new frmSiteCom("001", SystemCode::R410, editor));
     EXPECT_EQ(form->focusWidget()->objectName(), "CboBaud");
     EXPECT_EQ(shown("CboBaud"), "1200");
     EXPECT_EQ(shown("CboPort"), "");
@@ -57,7 +57,7 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
     QTest::keyClick(control("txtLogInName"), Qt::Key_Escape);
     EXPECT_FALSE(form->isVisible());
 
-    open(new frmSiteCom("001", R410, editor));
+    open(new frmSiteCom("001", SystemCode::R410, editor));
     enter("txtPhone", "9,W555-1234");
     enter("txtLogInName", "123456");
     pick("CboParity", "Even");
@@ -75,7 +75,7 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
 
 TEST_F(SiteDialogTest, MakesTheConnectionOfASiteThatHasNone) {
     database().execute("DELETE FROM SiteConnectInfo WHERE SiteID = '002'");
-    auto *settings = new frmSiteCom("002", R410, editor);
+    auto *settings = new frmSiteCom("002", SystemCode::R410, editor);
     open(settings);
     EXPECT_FALSE(settings->hasSettings());
     pick("CboPort", "COM12");

@@ -1,6 +1,6 @@
 #include "console/shell/systemsettings.h"
 #include "console/sites/siterecords.h"
-#include "platform/schema.h"
+#include "platform/database/schema.h"
 #include "tests/console/editor/editorfixture.h"
 
 #include <QSignalSpy>

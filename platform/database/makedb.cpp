@@ -1,5 +1,5 @@
-#include "platform/maintenance.h"
-#include "platform/schematext.h"
+#include "maintenance.h"
+#include "schematext.h"
 
 #include <cstdio>
 #include <QFile>

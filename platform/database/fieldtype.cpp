@@ -1,6 +1,6 @@
 #include "fieldtype.h"
 
-#include "error.h"
+#include "platform/system/error.h"
 
 #include <cmath>
 

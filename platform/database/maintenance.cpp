@@ -2,7 +2,7 @@
 
 #include "connection.h"
 #include "databaseerror.h"
-#include "files.h"
+#include "platform/system/files.h"
 #include "salvage.h"
 
 #include <fcntl.h>

@@ -1,7 +1,7 @@
 #include "database.h"
 
 #include "connection.h"
-#include "files.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "connectrequest.h"
 
-#include "platform/files.h"
+#include "platform/system/files.h"
 #include "protocol.h"
 
 #include <type_traits>

@@ -4,8 +4,8 @@
 #include <mutex>
 #include <QString>
 
-/// What a conversion tells the window that shows it, and the wish to cancel that it hears from
-/// there. The conversion and the window work on threads of their own.
+/// What long work tells the window that shows it, and the wish to cancel that it hears from there.
+/// The work and the window have threads of their own.
 class Progress {
 public:
     void start(qint64 maximum) {

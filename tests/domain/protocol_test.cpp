@@ -1,5 +1,5 @@
-#include "commserver/protocol.h"
-#include "commserver/connectrequest.h"
+#include "domain/protocol.h"
+#include "domain/connectrequest.h"
 
 #include <gtest/gtest.h>
 

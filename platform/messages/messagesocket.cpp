@@ -1,7 +1,7 @@
 #include "messagesocket.h"
 
 #include "messagepeer.h"
-#include "settings.h"
+#include "platform/system/settings.h"
 
 #include <sys/socket.h>
 #include <unistd.h>

@@ -1,6 +1,7 @@
 #include "settings.h"
 
 #include "error.h"
+#include "files.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -30,6 +31,12 @@ QString Settings::file() {
     const QString named = qEnvironmentVariable("HALCYON_SETTINGS");
     if (!named.isEmpty()) return QFileInfo(named).absoluteFilePath();
     return QSettings(QSettings::IniFormat, QSettings::UserScope, "Tarnwell", "Halcyon").fileName();
+}
+
+QString Settings::folder() {
+    const QString folder = QFileInfo(file()).path();
+    QDir().mkpath(folder);
+    return withSeparator(folder);
 }
 
 bool Settings::exists() const {

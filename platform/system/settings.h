@@ -12,6 +12,9 @@ public:
 
     /// The file that holds all keys: the one that HALCYON_SETTINGS names, else the user's own.
     static QString file();
+    /// Where that file stands, ending in the separator; made where it is missing. Programs write their
+    /// logs and other files of their own there, so that each set-up has its own.
+    static QString folder();
 
     bool exists() const;  // the key, or one below it, holds a value
     std::optional<QString> find(const QString &name) const;

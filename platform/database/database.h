@@ -1,6 +1,6 @@
 #pragma once
 
-#include "error.h"
+#include "platform/system/error.h"
 #include "value.h"
 
 #include <memory>

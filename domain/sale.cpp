@@ -1,6 +1,6 @@
 #include "sale.h"
 
-#include "platform/error.h"
+#include "platform/system/error.h"
 
 #include <cstdlib>
 

@@ -1,0 +1,17 @@
+#pragma once
+
+/// The keys of the settings, and the names of the values that more than one program reads.
+namespace SettingsKey {
+inline constexpr char Database[] = "Software\\Tarnwell\\Halcyon\\Database";
+inline constexpr char Console[] = "Software\\Tarnwell\\Halcyon\\HFW";
+inline constexpr char RecentWindows[] = "Software\\Tarnwell\\Halcyon\\HFW\\HFW Recent";
+inline constexpr char Server[] = "Software\\Tarnwell\\Settings\\COM Server";
+inline constexpr char ServerPorts[] = "Software\\Tarnwell\\Settings\\COM Server\\Ports";
+inline constexpr char Terminal[] = "Software\\Tarnwell\\Settings\\COM Server\\Terminal";
+}  // namespace SettingsKey
+
+namespace SettingName {
+inline constexpr char DatabaseFolder[] = "Db Path";  // of SettingsKey::Database
+inline constexpr char DatabaseName[] = "Db Name";
+inline constexpr char ModemInit[] = "Modem Init";  // of SettingsKey::Server
+}  // namespace SettingName
