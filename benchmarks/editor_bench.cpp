@@ -9,6 +9,8 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+using namespace console;
+
 /// The record editor with many sites must feel as it does with a few.
 class Fleet {
 public:

@@ -8,6 +8,8 @@
 #include <QTemporaryDir>
 #include <QThread>
 
+using namespace commserver;
+
 /// 50 clients each send 1,000 immediate messages to another process and get every answer, in order.
 /// The other process is this program too: the server, or a socket that only sends messages back.
 namespace {

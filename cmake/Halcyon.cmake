@@ -1,12 +1,28 @@
-# halcyon_texts(TARGET NAME…) builds the string tables data/texts/NAME.txt into a program or component.
-function(halcyon_texts target)
-  set(files "")
-  foreach(name ${ARGN})
-    set(file ${CMAKE_SOURCE_DIR}/data/texts/${name}.txt)
-    set_source_files_properties(${file} PROPERTIES QT_RESOURCE_ALIAS ${name}.txt)
-    list(APPEND files ${file})
+# halcyon_texts() makes a header of each string table in data/texts/; platform/system/texts.h tells how.
+function(halcyon_texts)
+  file(GLOB tables CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/data/texts/*/*.txt)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${tables})
+  foreach(file ${tables})
+    string(REGEX MATCH "([^/]+)/([^/]+)[.]txt$" path ${file})
+    set(program ${CMAKE_MATCH_1})
+    set(table ${CMAKE_MATCH_2})
+    file(READ ${file} lines)
+    string(REGEX REPLACE "\\\\([^n])" "\\\\\\\\\\1" lines "${lines}")
+    string(REPLACE "\"" "\\\"" lines "${lines}")
+    string(REPLACE "??" "?\\?" lines "${lines}")
+    string(REGEX REPLACE "([0-9]+)\t[^\t]+\t([^\n]*)" "    {\\1, \"\\2\"}," all "${lines}")
+    string(REGEX REPLACE "[0-9]+\t-\t[^\n]*\n" "" named "${lines}")
+    string(REGEX REPLACE "([0-9]+)\t([^\t]+)\t([^\n]*)" "constexpr TextEntry \\2{\\1, \"\\3\"};" named "${named}")
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/texts/${program}/${table}.h @ONLY CONTENT [[
+#pragma once
+#include "platform/system/texts.h"
+namespace @program@::Text {
+@named@constexpr TextEntry @table@Table[] = {
+@all@};
+}
+]])
   endforeach()
-  qt_add_resources(${target} ${target}_texts PREFIX /texts FILES ${files})
+  include_directories(${CMAKE_BINARY_DIR}/generated)
 endfunction()
 
 # halcyon_test(NAME SOURCES … LIBS …) adds a test program that runs without a display.
@@ -42,7 +58,7 @@ function(halcyon_fuzz name)
     cmake_path(GET source STEM stem)
     set(object ${folder}/${stem}.o)
     add_custom_command(OUTPUT ${object} DEPENDS ${source} DEPFILE ${object}.d VERBATIM COMMAND_EXPAND_LISTS
-      COMMAND ${CLANG} ${flags} -I${CMAKE_SOURCE_DIR} "-isystem$<JOIN:$<TARGET_PROPERTY:Qt6::Core,INTERFACE_INCLUDE_DIRECTORIES>,;-isystem>"
+      COMMAND ${CLANG} ${flags} -I${CMAKE_SOURCE_DIR} -I${CMAKE_BINARY_DIR}/generated "-isystem$<JOIN:$<TARGET_PROPERTY:Qt6::Core,INTERFACE_INCLUDE_DIRECTORIES>,;-isystem>"
         -MD -MF ${object}.d -c ${source} -o ${object})
     list(APPEND objects ${object})
   endforeach()

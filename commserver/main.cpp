@@ -10,6 +10,8 @@
 #include <QApplication>
 #include <QSocketNotifier>
 
+using namespace commserver;
+
 namespace {
 int wake[2];
 

@@ -7,6 +7,8 @@
 #include <QIcon>
 #include <QLockFile>
 
+using namespace console;
+
 /// A failure that nobody has caught ends neither the console nor what the operator is typing.
 class Console : public QApplication {
 public:

@@ -6,8 +6,12 @@
 #include "shell/reports.h"
 #include "shell/sitecommands.h"
 
+namespace console {
+
 Modules consoleModules() {
     Modules modules;
     modules.recordEditor = [](frmMain &main) { return std::make_unique<frmtabs>(main); };
     return modules;
 }
+
+}  // namespace console

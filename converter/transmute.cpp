@@ -12,6 +12,8 @@
 
 #include <QFileInfo>
 
+namespace converter {
+
 namespace {
 class TransmuteComponent : public Transmute {
 public:
@@ -37,7 +39,7 @@ public:
 private:
     using Work = std::function<ImportResult(Progress &)>;
     ImportJob job() const;
-    ImportResult run(int caption, bool showDialog, const Work &work);
+    ImportResult run(TextEntry caption, bool showDialog, const Work &work);
     using FileImport = ImportResult (*)(const ImportJob &, Progress &);
     int importFile(int filesToKeep, FileImport import);
     int notAvailable(const char *what);
@@ -51,8 +53,8 @@ ImportJob TransmuteComponent::job() const {
 }
 
 /// Leaves the outcome in ErrorNumber and ErrorText. Cancel() reaches the conversion meanwhile.
-ImportResult TransmuteComponent::run(int caption, bool showDialog, const Work &work) {
-    Conversion conversion(message(caption), HFWDBPath, showDialog);
+ImportResult TransmuteComponent::run(TextEntry caption, bool showDialog, const Work &work) {
+    Conversion conversion(text(caption), HFWDBPath, showDialog);
     m_running = &conversion;
     const ImportResult result = conversion.run(work);
     m_running = nullptr;
@@ -68,19 +70,19 @@ int TransmuteComponent::notAvailable(const char *what) {
 }
 
 int TransmuteComponent::ImportIncomplete() {
-    return run(Message::Importing, true,
-               [job = job()](Progress &progress) { return ::ImportIncomplete(job, progress); })
+    return run(Text::Importing, true,
+               [job = job()](Progress &progress) { return converter::ImportIncomplete(job, progress); })
         .errNumber;
 }
 
 int TransmuteComponent::ImportTransactions(int NumberOfFilesToKeep) {
     return importFile(NumberOfFilesToKeep, [](const ImportJob &job, Progress &progress) {
-        return ::ImportTransactions(job, progress);
+        return converter::ImportTransactions(job, progress);
     });
 }
 
 int TransmuteComponent::ImportGauge(int NumberOfFilesToKeep) {
-    return importFile(NumberOfFilesToKeep, ::ImportGauge);
+    return importFile(NumberOfFilesToKeep, converter::ImportGauge);
 }
 
 int TransmuteComponent::importFile(int filesToKeep, FileImport import) {
@@ -88,7 +90,7 @@ int TransmuteComponent::importFile(int filesToKeep, FileImport import) {
     CheckTextLogSize(TxtFilePath);
     const ImportJob job = this->job();
     const ImportResult result =
-        run(Message::Importing, ShowFormRequested, [&](Progress &progress) { return import(job, progress); });
+        run(Text::Importing, ShowFormRequested, [&](Progress &progress) { return import(job, progress); });
     const QFileInfo file(actualPath(job.file()));
     if (result.errNumber || filesToKeep <= 0 || !file.exists()) return result.errNumber;
     try {
@@ -108,7 +110,7 @@ bool TransmuteComponent::databaseExists() {
     HFWDBPath = withSeparator(HFWDBPath);
     if (fileExists(HFWDBPath + HFWDBName)) return true;
     ErrorNumber = 0;
-    showMessage(nullptr, message(Message::FileNotFound), QMessageBox::Critical);
+    showMessage(nullptr, text(Text::FileNotFound), QMessageBox::Critical);
     return false;
 }
 
@@ -119,7 +121,7 @@ void TransmuteComponent::DisplaySummary() {
         if (dialog.NumberOfReports() > 0)
             dialog.exec();
         else
-            showMessage(nullptr, message(Message::SummaryEmpty));
+            showMessage(nullptr, text(Text::SummaryEmpty));
     } catch (const Error &error) {
         ErrorNumber = error.number();
         ErrorText = error.text();
@@ -127,4 +129,6 @@ void TransmuteComponent::DisplaySummary() {
 }
 }  // namespace
 
-HALCYON_COMPONENT(Transmute, TransmuteComponent)
+}  // namespace converter
+
+HALCYON_COMPONENT(Transmute, converter::TransmuteComponent)

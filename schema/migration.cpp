@@ -3,8 +3,11 @@
 #include "texts.h"
 
 #include "platform/system/files.h"
+#include "texts/schema/updater.h"
 
 #include <QFileInfo>
+
+namespace schema {
 
 namespace {
 const char *const versionProperty = "DBVersion";
@@ -19,7 +22,7 @@ std::vector<Step> allSteps(int systemMode) {
 }  // namespace
 
 int Migration::version() {
-    return doing(text(9005), [&] {
+    return doing(text(Text::CannotCheckVersion), [&] {
         Schema schema(m_db);
         try {
             return schema.property(versionProperty).toInt();
@@ -49,7 +52,7 @@ void Migration::take(const Step &step, int from) {
     Transaction transaction(m_workspace);
     if (version() != from) return;  // another program has taken it meanwhile
     for (const Stage &stage : step.stages) run(stage, text(stage.text) + text(step.text));
-    doing(text(9004) + QString::number(from + 1) + ").", [&] {
+    doing(text(Text::CannotSetVersion) + QString::number(from + 1) + ").", [&] {
         Schema(m_db).setProperty(versionProperty, from + 1);
         transaction.commit();
     });
@@ -81,3 +84,5 @@ QString Migration::fileOf(const Stage &stage) const {
     return joinPath(main.absolutePath(),
                     stage.file == File::Scheduler ? QString("kelt.mdb") : "Arch Of " + main.fileName());
 }
+
+}  // namespace schema

@@ -2,6 +2,8 @@
 
 #include "step.h"
 
+namespace schema {
+
 /// Takes an open main database to the current version, step by step. A step and its version number are
 /// one transaction, so that the database always stands at a whole version, whatever happens.
 class Migration {
@@ -24,3 +26,5 @@ private:
     Workspace &m_workspace;
     Database m_db;
 };
+
+}  // namespace schema

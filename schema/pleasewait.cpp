@@ -6,6 +6,8 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+namespace schema {
+
 PleaseWait::PleaseWait()
     : QDialog(nullptr, Qt::Tool | Qt::FramelessWindowHint),
       m_text(new QLabel),
@@ -45,3 +47,5 @@ void PleaseWait::finish(const QString &text) {
     QTimer::singleShot(2000, this, &QWidget::hide);
     exec();
 }
+
+}  // namespace schema

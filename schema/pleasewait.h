@@ -4,6 +4,8 @@
 
 class QLabel;
 
+namespace schema {
+
 /// The window that stands on the screen while a database is updated.
 class PleaseWait : public QDialog {
 public:
@@ -16,3 +18,5 @@ private:
     QLabel *m_text;
     QLabel *m_wait;
 };
+
+}  // namespace schema

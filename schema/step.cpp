@@ -1,5 +1,7 @@
 #include "step.h"
 
+namespace schema {
+
 Change execute(const QString &sql) {
     return [=](Database &db) { db.execute(sql); };
 }
@@ -65,3 +67,5 @@ Change createRelation(const QString &name, const QString &table, const QString &
 Change dropRelation(const QString &name) {
     return [=](Database &db) { Schema(db).dropRelation(name); };
 }
+
+}  // namespace schema

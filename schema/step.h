@@ -1,10 +1,13 @@
 #pragma once
 
 #include "platform/database/schema.h"
+#include "platform/system/texts.h"
 
 #include <functional>
 
-/// The way from one version to the next is data: stages that run in order, each with the number of the
+namespace schema {
+
+/// The way from one version to the next is data: stages that run in order, each with the
 /// text that tells the operator what could not be done.
 
 using Change = std::function<void(Database &db)>;
@@ -12,14 +15,14 @@ using Change = std::function<void(Database &db)>;
 enum class File { Main, Scheduler, Archive };  // the last two are changed only where they exist
 
 struct Stage {
-    int text;
+    TextEntry text;
     std::vector<Change> changes;
     std::vector<int> accepted = {};  // the numbers of failures that mean: this change is there already
     File file = File::Main;
 };
 
 struct Step {
-    int text = 0;  // follows the stage's text where the stages don't name the versions
+    TextEntry text = {};  // follows the stage's text where the stages don't name the versions
     std::vector<Stage> stages;
 };
 
@@ -53,3 +56,5 @@ inline FieldDef field(const QString &name, FieldType type, const QString &descri
     field.description = description;
     return field;
 }
+
+}  // namespace schema

@@ -1,4 +1,7 @@
 #include "step.h"
+#include "texts/schema/updater.h"
+
+namespace schema {
 
 namespace {
 /// The date on which the delivery ended with the hour and minute at which it started.
@@ -26,34 +29,37 @@ void orderSystemTypes(Database &db) {
 }
 
 Step to8() {
-    return {9074, {{9075, {addReport("Poll Log", "S", "06")}}}};
+    return {Text::GoingTo8, {{Text::AddingPollLogReport, {addReport("Poll Log", "S", "06")}}}};
 }
 
 Step to9() {
-    return {9076,
-            {{9077, {execute(startTimes)}},
-             {9078,
+    return {Text::GoingTo9,
+            {{Text::UpdatingStartTimes, {execute(startTimes)}},
+             {Text::AddingHoses,
               {addField("SitePumps", textField("Hose5", 2)), addField("SitePumps", textField("Hose6", 2)),
                addField("SitePumps", textField("Hose7", 2)), addField("SitePumps", textField("Hose8", 2))}},
-             {9079, {addField("SiteTanks", textField("LGGrp", 2))}}}};
+             {Text::AddingTankGroup, {addField("SiteTanks", textField("LGGrp", 2))}}}};
 }
 
 Step to10() {
-    return {9080,
-            {{9081, {addReport("Site Pumps", "S", "01")}},
-             {9082,
+    return {Text::GoingTo10,
+            {{Text::AddingPumpsReport, {addReport("Site Pumps", "S", "01")}},
+             {Text::AddingProducts,
               {changeField("Products", "ProdId", [](FieldDef &f) { f.rule = "BETWEEN '01' AND '32'"; }),
                addProducts()}},
-             {9083, {dropIndex("SystemTypes", "PrimaryKey")}},
-             {9084,
+             {Text::DroppingSystemTypesKey, {dropIndex("SystemTypes", "PrimaryKey")}},
+             {Text::AddingSystemTypes,
               {insert("SystemTypes", {"SysCode", "Description"},
                       {{"11", "ELM System DRU5600, Proprietary Cards Only - Ver: 1.XXx"},
                        {"12", "ELM System DRU5600, w/network(s) enabled - Ver: 1.XXx"}})}},
-             {9085, {orderSystemTypes}},
-             {9086, {createIndex("SystemTypes", {"PrimaryKey", {"ListOrder"}, true, true})}}}};
+             {Text::OrderingSystemTypes, {orderSystemTypes}},
+             {Text::CreatingSystemTypesKey,
+              {createIndex("SystemTypes", {"PrimaryKey", {"ListOrder"}, true, true})}}}};
 }
 }  // namespace
 
 std::vector<Step> stepsTo10() {
     return {to8(), to9(), to10()};
 }
+
+}  // namespace schema

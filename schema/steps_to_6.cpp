@@ -1,4 +1,7 @@
 #include "step.h"
+#include "texts/schema/updater.h"
+
+namespace schema {
 
 namespace {
 /// Defaults of new cards that a site controller needs and older consoles left empty.
@@ -29,83 +32,88 @@ Change addMultiTruckingReports() {
 }
 
 Step to1() {
-    return {0, {{9021, {addField("CannedControl", field("ReportRemoved", FieldType::YesNo))}}}};
+    return {
+        {},
+        {{Text::AddingReportRemoved, {addField("CannedControl", field("ReportRemoved", FieldType::YesNo))}}}};
 }
 
 Step to2() {
-    return {0,
-            {{9022, {addField("Site", field("DadidevIs10Digits", FieldType::YesNo))}},
-             {9023, {fillEmptyCardDefaults()}}}};
+    return {{},
+            {{Text::AddingDadidevDigits, {addField("Site", field("DadidevIs10Digits", FieldType::YesNo))}},
+             {Text::FillingCardDefaults, {fillEmptyCardDefaults()}}}};
 }
 
 Step to3() {
     const FieldDef miscCode = field("R4MiscCode", FieldType::Integer);
     const FieldDef source = textField("ImportSource", 2), date = field("ImportDate", FieldType::DateTime);
-    return {
-        0,
-        {{9029,
-          {insert("ODReason", {"ODReason", "ReasonText"},
-                  {{7, "Failed DadiDev Method 2 on DRU"}, {8, "Failed DadiDev Method 3/4 on DRU"}})}},
-         {9026, {addField("Card", miscCode), addField("CardDeleted", miscCode)}},
-         {9028,
-          {addField("Transactions", source), addField("Transactions", date),
-           addField("TransIncomplete", source), addField("TransIncomplete", date)}},
-         {9030, {addField("CannedControl", field("Act", FieldType::YesNo))}},
-         {9031,
-          {execute("UPDATE CannedControl SET Act = TRUE WHERE RptName LIKE 'Activity%'"),
-           addMultiTruckingReports()}},
-         {9027, {[](Database &db) {
-              Schema(db).saveQuery("TieAccts2Trans",
-                                   "SELECT Transactions.*, Account.* FROM Transactions"
-                                   " LEFT JOIN Account ON Account.AcctNum = Transactions.AcctNum");
-          }}},
-         {9032, {changeField("Transactions", "ODReason", [](FieldDef &f) { f.defaultValue = "Null"; })}}}};
+    return {{},
+            {{Text::AddingOdometerReasons,
+              {insert("ODReason", {"ODReason", "ReasonText"},
+                      {{7, "Failed DadiDev Method 2 on DRU"}, {8, "Failed DadiDev Method 3/4 on DRU"}})}},
+             {Text::AddingMiscCode, {addField("Card", miscCode), addField("CardDeleted", miscCode)}},
+             {Text::AddingImportSource,
+              {addField("Transactions", source), addField("Transactions", date),
+               addField("TransIncomplete", source), addField("TransIncomplete", date)}},
+             {Text::AddingActivityFlag, {addField("CannedControl", field("Act", FieldType::YesNo))}},
+             {Text::SettingActivityFlag,
+              {execute("UPDATE CannedControl SET Act = TRUE WHERE RptName LIKE 'Activity%'"),
+               addMultiTruckingReports()}},
+             {Text::AddingTieAccountsQuery, {[](Database &db) {
+                  Schema(db).saveQuery("TieAccts2Trans",
+                                       "SELECT Transactions.*, Account.* FROM Transactions"
+                                       " LEFT JOIN Account ON Account.AcctNum = Transactions.AcctNum");
+              }}},
+             {Text::ChangingReasonDefault,
+              {changeField("Transactions", "ODReason", [](FieldDef &f) { f.defaultValue = "Null"; })}}}};
 }
 
 Step to4() {
-    return {0,
-            {{9033, {addReport("Odometer Exceptions", "T")}},
-             {9034,
+    return {{},
+            {{Text::AddingOdometerReport, {addReport("Odometer Exceptions", "T")}},
+             {Text::UpdatingCards,
               {execute("UPDATE Card SET ShortName = substr(ShortName, 1, 9) WHERE length(ShortName) > 9")}}}};
 }
 
 /// Removes what was only marked as deleted. The text of a failure is the database's own.
 Step to5(int systemMode) {
     if (systemMode != 4) return {};
-    return {0,
-            {{0,
+    return {{},
+            {{{},
               {execute("DELETE FROM CardDeleted"), execute("DELETE FROM AccountCard WHERE Deleted = TRUE"),
                execute("DELETE FROM Account WHERE Deleted = TRUE")}}}};
 }
 
 Step to6(int systemMode) {
     Step step{
-        0,
-        {{9035,
+        {},
+        {{Text::AddingNoQuill2Status,
           {addField("Account",
                     field("NoQul2Status", FieldType::Byte, "Status of Account when not used on DRU"))}},
-         {9036,
+         {Text::UpdatingAccounts,
           {execute("UPDATE AccountCard SET StatCode = '00', Deleted = FALSE"
                    " WHERE AcctNum IN (SELECT AcctNum FROM Account WHERE DelType = 2)"),
            execute("UPDATE Account SET NoQul2Status = 1, DelType = 99, Deleted = FALSE"
                    " WHERE DelType = 2 AND AcctNum IN (SELECT AcctNum FROM AccountCard)"),
            execute("UPDATE Account SET Qul2Acct = NULL WHERE Deleted = TRUE")}},
-         {9037, {execute("UPDATE Card SET EstMPG = 0, MPGRange = 0 WHERE CardType = 'D'")}},
-         {9038, {changeField("AccountCard", "ExpDate", [](FieldDef &f) { f.defaultValue.clear(); })}},
-         {9040,
+         {Text::UpdatingDriverEconomy,
+          {execute("UPDATE Card SET EstMPG = 0, MPGRange = 0 WHERE CardType = 'D'")}},
+         {Text::UpdatingExpiryDefault,
+          {changeField("AccountCard", "ExpDate", [](FieldDef &f) { f.defaultValue.clear(); })}},
+         {Text::ReversingDadidev,
           {execute("UPDATE Site SET DadidevIs10Digits = NOT DadidevIs10Digits WHERE System = '5'"
                    " AND EXISTS (SELECT 1 FROM SystemSettings WHERE R410CrdUsedInQul2 = TRUE)"),
            changeField("Site", "DadidevIs10Digits",
                        [](FieldDef &f) {
                            f.description = "The logic of this field is reversed as of March 5, 2001";
                        })}},
-         {9041,
+         {Text::ClearingGuiLink,
           {execute(
               "UPDATE CannedControl SET GuiLink = NULL WHERE RptName = 'Odometer Exceptions By Account'")}},
-         {9044, {addReport("Activity Sum By Acct For Prod", "A", "05")}},
-         {9042, {addReport("Activity Det By Acct For Single Cards", "A", "05")}},
-         {9043, {addReport("Activity Sum By Acct For Single Cards", "A", "05")}}}};
-    if (systemMode == 4) step.stages.push_back({9039, {execute("UPDATE Card SET R410 = FALSE")}});
+         {Text::AddingProductSummary, {addReport("Activity Sum By Acct For Prod", "A", "05")}},
+         {Text::AddingSingleCardDetail, {addReport("Activity Det By Acct For Single Cards", "A", "05")}},
+         {Text::AddingSingleCardSummary, {addReport("Activity Sum By Acct For Single Cards", "A", "05")}}}};
+    if (systemMode == 4)
+        step.stages.push_back({Text::ClearingR410Flags, {execute("UPDATE Card SET R410 = FALSE")}});
     return step;
 }
 }  // namespace
@@ -113,3 +121,5 @@ Step to6(int systemMode) {
 std::vector<Step> stepsTo6(int systemMode) {
     return {to1(), to2(), to3(), to4(), to5(systemMode), to6(systemMode)};
 }
+
+}  // namespace schema

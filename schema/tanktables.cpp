@@ -2,6 +2,8 @@
 
 #include "step.h"
 
+namespace schema {
+
 namespace {
 constexpr FieldType Double = FieldType::Double, DateTime = FieldType::DateTime, YesNo = FieldType::YesNo;
 
@@ -50,3 +52,5 @@ TableDef siteReconciliation() {
              textField("Comment", 50)},
             {tankKey("OpenDate")}};
 }
+
+}  // namespace schema

@@ -2,7 +2,7 @@
 
 #include "platform/system/error.h"
 
-QString text(int id);
+namespace schema {
 
 /// Does a piece of work; a failure's text is the database's own, followed by what could not be done.
 template <class Work>
@@ -13,3 +13,5 @@ auto doing(const QString &what, const Work &work) {
         throw Error(error.number(), error.text() + what);
     }
 }
+
+}  // namespace schema

@@ -5,19 +5,16 @@
 
 #include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
-#include "platform/forms/texts.h"
 #include "platform/forms/waits.h"
 #include "platform/system/component.h"
 #include "platform/system/files.h"
 #include "shared/logging.h"
+#include "texts/schema/updater.h"
 
 #include <QFile>
 #include <QLockFile>
 
-QString text(int id) {
-    static const Texts texts("ratchet");
-    return texts(id);
-}
+namespace schema {
 
 namespace {
 const char *const requiredTables[] = {"CannedControl", "SystemSettings", "SiteConnectInfo", "SitePollLog"};
@@ -30,18 +27,18 @@ QString advice(int error) {
         case ErrorNumber::NotADatabase:
         case ErrorNumber::DatabaseDamaged:
         case ErrorNumber::ItemNotFound:
-            return text(9101);
+            return text(Text::ChooseAnotherDatabase);
         case ErrorNumber::DiskFull:
         case ErrorNumber::DatabaseFull:
-            return text(9102);
+            return text(Text::MakeRoom);
         case ErrorNumber::PermissionDenied:
         case ErrorNumber::CannotOpenFile:
         case ErrorNumber::ReadOnly:
-            return text(9103);
+            return text(Text::CheckPermissions);
         case ErrorNumber::DatabaseInUse:
         case ErrorNumber::OpenedExclusively:
         case ErrorNumber::Locked:
-            return text(9104);
+            return text(Text::CloseOtherPrograms);
         default:
             return {};
     }
@@ -55,7 +52,7 @@ public:
 
 private:
     QString path() const { return actualPath(HFWDBPath + HFWDBName); }
-    QString safetyCopy() const { return HFWDBPath + text(9020) + HFWDBName; }
+    QString safetyCopy() const { return HFWDBPath + text(Text::BackupOf) + HFWDBName; }
     /// Until an update has ended, its copy has a name of its own: an update that was cut off, with the
     /// database at a whole version, goes on at the next start.
     QString unfinishedCopy() const { return safetyCopy() + ".unfinished"; }
@@ -78,8 +75,8 @@ int Updater::Go() {
         QLockFile lock(path() + ".lock");
         waitForOthers(lock, window);
         if (fileExists(safetyCopy())) {
-            ErrorText = text(9001);
-            return ErrorNumber = 9001;
+            ErrorText = text(Text::PreviousBackupExists);
+            return ErrorNumber = Text::PreviousBackupExists.number;
         }
 
         Workspace workspace("Updater");
@@ -92,7 +89,7 @@ int Updater::Go() {
         else if (fileExists(unfinishedCopy()))
             removeDatabase(unfinishedCopy());
         lock.unlock();
-        if (needed) window.finish(text(9017));
+        if (needed) window.finish(text(Text::Updated));
     } catch (const Error &error) {
         fail(error);
         if (!ErrDBName.isEmpty()) LogError(ErrorNumber, ErrorText, "R", ErrDBName);
@@ -103,8 +100,9 @@ int Updater::Go() {
 void Updater::testFile() const {
     QFile file(path());
     if (file.open(QIODevice::ReadOnly)) return;
-    throw Error(file.exists() ? ErrorNumber::PermissionDenied : ErrorNumber::FileNotFound,
-                QString("%1: %2").arg(file.fileName(), file.errorString()) + text(9003));
+    throw Error(
+        file.exists() ? ErrorNumber::PermissionDenied : ErrorNumber::FileNotFound,
+        QString("%1: %2").arg(file.fileName(), file.errorString()) + text(Text::CannotAccessForUpdate));
 }
 
 /// Programs that start together don't update the same database twice: one does it, the others wait.
@@ -113,7 +111,7 @@ void Updater::waitForOthers(QLockFile &lock, PleaseWait &window) const {
                           1000);  // a program that has ended holds none, but another machine can't tell
     while (!lock.tryLock(100)) {
         if (lock.error() != QLockFile::LockFailedError) return;  // nobody can write here
-        window.tell(text(9016));
+        window.tell(text(Text::Updating));
     }
 }
 
@@ -126,9 +124,9 @@ Database Updater::open(Workspace &workspace) {
         } catch (const Error &error) {
             const bool damaged =
                 error.number() == ErrorNumber::NotADatabase || error.number() == ErrorNumber::DatabaseDamaged;
-            if (!damaged || ask(nullptr, text(2010), QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning,
-                                text(2011)) != QMessageBox::Yes)
-                throw Error(error.number(), error.text() + text(9003));
+            if (!damaged || ask(nullptr, text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
+                                QMessageBox::Warning, text(Text::CriticalFileError)) != QMessageBox::Yes)
+                throw Error(error.number(), error.text() + text(Text::CannotAccessForUpdate));
         }
         if (!RepairSuccessful(path())) throw Error(ErrorNumber, ErrorText);
         CompactDatabase();
@@ -139,20 +137,21 @@ Database Updater::open(Workspace &workspace) {
 
 void Updater::checkRequiredTables(const Database &db) const {
     for (const char *table : requiredTables)
-        doing(text(9006) + table + text(9007), [&] {
+        doing(text(Text::CannotAccessTable) + table + text(Text::TableEnd), [&] {
             if (!Schema(db).hasTable(table))
                 throw Error(ErrorNumber::ItemNotFound, QString("The table %1 is missing.").arg(table));
         });
 }
 
 void Updater::update(PleaseWait &window) {
-    window.tell(text(9015));
-    doing(text(9009), [&] { copyDatabase(path(), unfinishedCopy()); });
+    window.tell(text(Text::Preparing));
+    doing(text(Text::CannotMakeSafetyCopy), [&] { copyDatabase(path(), unfinishedCopy()); });
     try {
-        doing(text(9010), [&] { repairDatabase(path()); });
-        window.tell(text(9016));
+        doing(text(Text::CannotRepair), [&] { repairDatabase(path()); });
+        window.tell(text(Text::Updating));
         Workspace workspace("Updater");
-        const Database db = doing(text(9008), [&] { return workspace.open(path(), Workspace::Exclusive); });
+        const Database db =
+            doing(text(Text::CannotAccess), [&] { return workspace.open(path(), Workspace::Exclusive); });
         // Even on a full disk a failure leaves no log beside the file, so that the copy can take its place.
         db.value("PRAGMA journal_mode = DELETE");
         ErrorText = Migration(workspace, db).run(HFWVersion);
@@ -167,7 +166,8 @@ void Updater::update(PleaseWait &window) {
 void Updater::fail(const Error &error) {
     ErrorNumber = error.number();
     QStringList sentences{advice(error.number())};
-    if (fileExists(safetyCopy())) sentences += text(9105).arg(text(9020) + HFWDBName);
+    if (fileExists(safetyCopy()))
+        sentences += text(Text::SafetyCopyKept).arg(text(Text::BackupOf) + HFWDBName);
     sentences.removeAll({});
     ErrorText = error.text();
     if (!sentences.isEmpty()) ErrorText += '\n' + sentences.join(' ');
@@ -178,7 +178,7 @@ void Updater::CompactDatabase() {
         compactDatabase(path());
     } catch (const Error &error) {
         ErrorNumber = error.number();
-        ErrorText = error.text() + text(9003);
+        ErrorText = error.text() + text(Text::CannotAccessForUpdate);
     }
 }
 
@@ -189,10 +189,12 @@ bool Updater::RepairSuccessful(const QString &szMDBName) {
         return true;
     } catch (const Error &error) {
         ErrorNumber = error.number();
-        ErrorText = error.text() + text(9003);
+        ErrorText = error.text() + text(Text::CannotAccessForUpdate);
         return false;
     }
 }
 }  // namespace
 
-HALCYON_COMPONENT(DBUpdater, Updater)
+}  // namespace schema
+
+HALCYON_COMPONENT(DBUpdater, schema::Updater)

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace commserver {
+
 void clsClient::setState(eClientState state) {
     m_state = state;
     if (state == CLIENT_IDLE) InitedSent = DialingSent = RequestedHangup = false;
@@ -51,3 +53,5 @@ void clsClients::MarkClients(int oldStates, eClientState newState) {
 void clsClients::RemoveBadSocketClients() {
     std::erase_if(m_clients, [](const auto &client) { return client->SocketTimeout(); });
 }
+
+}  // namespace commserver

@@ -5,6 +5,8 @@
 #include <QString>
 #include <vector>
 
+namespace commserver {
+
 /// How far a client's connection to a site has come. Several can be asked for at once.
 enum eClientState {
     CLIENT_IDLE = 1,
@@ -69,3 +71,5 @@ public:
 private:
     std::vector<std::unique_ptr<clsClient>> m_clients;
 };
+
+}  // namespace commserver

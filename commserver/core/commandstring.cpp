@@ -3,6 +3,8 @@
 #include "domain/protocol.h"
 #include "platform/system/files.h"
 
+namespace commserver {
+
 QByteArray ParseText(const QString &text, Logs &logs) {
     const QByteArray source = toAnsi(text);
     QByteArray result;
@@ -30,3 +32,5 @@ QByteArray ParseText(const QString &text, Logs &logs) {
     }
     return result;
 }
+
+}  // namespace commserver

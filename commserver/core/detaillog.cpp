@@ -4,6 +4,8 @@
 #include "platform/system/error.h"
 #include "platform/system/files.h"
 
+namespace commserver {
+
 void clsCommDetailLog::OpenLog(const QString &name) {
     const std::lock_guard lock(m_mutex);
     m_held.clear();
@@ -60,3 +62,5 @@ void clsCommDetailLog::writeHeld(const char *lineKind, const char *restKind) {
 void clsCommDetailLog::write(const char *kind, const QByteArray &text) {
     m_log.WriteLog(QLatin1String(kind) + fromAnsi(m_secrets.mask(text)));
 }
+
+}  // namespace commserver

@@ -2,6 +2,8 @@
 
 #include "logs.h"
 
+namespace commserver {
+
 /// The trace of a link's traffic: complete received lines, sent texts and what happened, in order.
 /// While it is closed every write does nothing. Any thread may write.
 class clsCommDetailLog {
@@ -24,3 +26,5 @@ private:
     clsLogFile m_log;
     QByteArray m_held;  // received, but without a line end yet
 };
+
+}  // namespace commserver

@@ -4,6 +4,8 @@
 #include "platform/system/error.h"
 #include "platform/system/files.h"
 
+namespace commserver {
+
 namespace {
 qint64 now() {
     return QDeadlineTimer::current().deadline();
@@ -165,3 +167,5 @@ QByteArray DeviceLink::take(qsizetype count) {
     m_buffer.remove(0, count);
     return taken;
 }
+
+}  // namespace commserver

@@ -9,6 +9,8 @@
 #include <QByteArray>
 #include <QDeadlineTimer>
 
+namespace commserver {
+
 /// All that a dialogue with a site controller or tank gauge sees of the link to its site. The dialogue
 /// runs on a thread of its own and waits here, while the server feeds in what the site sends.
 ///
@@ -70,3 +72,5 @@ private:
     qint64 m_arrived = 0;  // characters since the link opened
     bool m_open = false;
 };
+
+}  // namespace commserver

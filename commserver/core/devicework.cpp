@@ -2,6 +2,8 @@
 
 #include "domain/protocol.h"
 
+namespace commserver {
+
 DeviceWork::DeviceWork(DeviceLink &link) : m_link(link), m_thread([this] { loop(); }) {}
 
 void DeviceWork::stop() {
@@ -63,3 +65,5 @@ std::optional<Error> DeviceWork::carryOut(const Piece &piece) {
         return Error(ERR_INTERNAL, exception.what());
     }
 }
+
+}  // namespace commserver

@@ -7,6 +7,8 @@
 #include <QObject>
 #include <thread>
 
+namespace commserver {
+
 /// Does what has to wait for the site, one piece of work after another on a thread of its own, so that
 /// the server itself never waits.
 class DeviceWork : public QObject {
@@ -49,3 +51,5 @@ private:
 
     std::thread m_thread;
 };
+
+}  // namespace commserver

@@ -4,6 +4,8 @@
 
 #include <QDeadlineTimer>
 
+namespace commserver {
+
 /// An interval that can be asked how much of it is left. It has expired until it is started, and
 /// always when its duration is 0.
 class clsEZTimer {
@@ -24,3 +26,5 @@ private:
     int m_duration = 0;
     QDeadlineTimer m_end;
 };
+
+}  // namespace commserver

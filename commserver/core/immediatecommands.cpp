@@ -2,6 +2,8 @@
 
 #include "domain/protocol.h"
 
+namespace commserver {
+
 void ImmediateCommands::carryOut(const Message &message) {
     const int code = protocolCode(message.text);
     if (code == CMD_OPEN_SERVER) return open(message.sender);
@@ -127,3 +129,5 @@ void ImmediateCommands::closeDetailLog(clsClient &client) {
     if (std::exchange(client.DetailLog, false)) m_core.port.detailLog().CloseLog();
     reply(client, RSP_OK, "CommandDetLogOff", SendQueued);
 }
+
+}  // namespace commserver

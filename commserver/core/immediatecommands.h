@@ -3,6 +3,8 @@
 #include "linksharing.h"
 #include "queuedcommands.h"
 
+namespace commserver {
+
 /// Answers the messages that don't wait for a site, also in the middle of a queued command.
 class ImmediateCommands {
 public:
@@ -37,3 +39,5 @@ private:
     const QueuedCommands &m_queue;
     const QString m_folder;
 };
+
+}  // namespace commserver

@@ -4,6 +4,8 @@
 #include <QFileInfo>
 #include <QStringList>
 
+namespace commserver {
+
 /// Files that are deleted at the next opportunity, at the latest when the server ends.
 class clsKillFiles {
 public:
@@ -24,3 +26,5 @@ private:
     QStringList m_paths;
     std::mutex m_mutex;
 };
+
+}  // namespace commserver

@@ -2,6 +2,8 @@
 #include "networklink.h"
 #include "seriallink.h"
 
+namespace commserver {
+
 void Link::Output(const QByteArray &text) {
     if (text.isEmpty()) {
         m_logs.debug.WriteLog("Empty string sent to Output");
@@ -27,3 +29,5 @@ std::unique_ptr<Link> createLink(const LinkSettings &settings, Logs &logs, clsCo
             return std::make_unique<DirectLink>(settings, logs, detailLog);
     }
 }
+
+}  // namespace commserver

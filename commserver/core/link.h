@@ -6,6 +6,8 @@
 #include <memory>
 #include <QObject>
 
+namespace commserver {
+
 enum eConnectType { CONNECT_DIRECT, CONNECT_MODEM, CONNECT_NETWORK };
 
 enum eCommState {
@@ -75,3 +77,5 @@ protected:
 };
 
 std::unique_ptr<Link> createLink(const LinkSettings &settings, Logs &logs, clsCommDetailLog &detailLog);
+
+}  // namespace commserver

@@ -2,6 +2,8 @@
 
 #include "domain/protocol.h"
 
+namespace commserver {
+
 namespace {
 constexpr size_t MostPending = 1000;
 }
@@ -94,3 +96,5 @@ void LinkSharing::answer(const clsClient &client, int code, const char *source) 
 void LinkSharing::refuse(const clsClient &client, int error, const char *source) {
     m_core.replies.refuse(client.SocketId, error, SendImmediate, source);
 }
+
+}  // namespace commserver

@@ -4,6 +4,8 @@
 
 #include <deque>
 
+namespace commserver {
+
 /// Decides what a client's connect request does to the one link: open it, join it, switch it to the
 /// site's other device, or nothing. The heartbeat serves the requests one by one.
 class LinkSharing {
@@ -31,3 +33,5 @@ private:
     SiteConnection &m_connection;
     std::deque<Pending> m_pending;
 };
+
+}  // namespace commserver

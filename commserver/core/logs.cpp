@@ -12,6 +12,8 @@
 #include <QFile>
 #include <QFileInfo>
 
+namespace commserver {
+
 namespace {
 QString shortened(const QString &text, int length) {
     return text.size() <= length ? text
@@ -148,3 +150,5 @@ void Logs::raise(int number, const QString &source, const QString &description) 
     error.WriteError(number, source, description);
     throw Error(number, description);
 }
+
+}  // namespace commserver

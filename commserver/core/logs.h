@@ -7,6 +7,8 @@
 #include <QElapsedTimer>
 #include <QString>
 
+namespace commserver {
+
 /// A text log of one time-stamped line for each entry, written at once. Any thread may write. Other
 /// programs can read, copy or remove the file at any time; a removed one is made anew within a second.
 /// A failure to write loses the line and nothing else.
@@ -80,3 +82,5 @@ struct Logs {
     /// Writes an error down and throws it.
     [[noreturn]] void raise(int number, const QString &source, const QString &description);
 };
+
+}  // namespace commserver

@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+namespace commserver {
+
 /// The answers of a modem, as numbers and as words.
 struct ModemLink::Result {
     enum { Failed = -1, Ok = 0, Connect = 1, Ring = 2, Error = 4 };
@@ -153,3 +155,5 @@ void ModemLink::carrierChanged(bool up) {
             QStringLiteral("Wrong state to %1: %2").arg(up ? "connect" : "disconnect").arg(m_state));
     }
 }
+
+}  // namespace commserver

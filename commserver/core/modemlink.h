@@ -2,6 +2,8 @@
 
 #include "seriallink.h"
 
+namespace commserver {
+
 /// A modem on a serial port. It is reset with "AT", initialised, and dials; the link is connected when
 /// the carrier comes up, or, on a port that can't tell, when the modem says so.
 class ModemLink : public SerialLink {
@@ -33,3 +35,5 @@ private:
     bool m_listening = false;
     QTimer m_patience;  // until the modem must have answered, or the dial succeeded
 };
+
+}  // namespace commserver

@@ -1,5 +1,7 @@
 #include "networklink.h"
 
+namespace commserver {
+
 NetworkLink::NetworkLink(const LinkSettings &settings, Logs &logs, clsCommDetailLog &detailLog)
     : Link(settings, logs, detailLog) {
     m_socket.setReadBufferSize(16 << 10);  // so that a flood leaves time for everything else
@@ -48,3 +50,5 @@ void NetworkLink::close() {
     m_socket.abort();
     emit disconnected();
 }
+
+}  // namespace commserver

@@ -4,6 +4,8 @@
 
 #include <QTcpSocket>
 
+namespace commserver {
+
 /// Reaches the site over TCP.
 class NetworkLink : public Link {
     Q_OBJECT
@@ -24,3 +26,5 @@ private:
 
     QTcpSocket m_socket;
 };
+
+}  // namespace commserver

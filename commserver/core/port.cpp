@@ -3,6 +3,8 @@
 #include "domain/protocol.h"
 #include "platform/system/error.h"
 
+namespace commserver {
+
 Port::Port(Logs &logs)
     : m_logs(logs), m_detailLog(logs.secrets), m_deviceLink(logs, [this](const QByteArray &text) {
           // Dialogues send from a thread of their own.
@@ -153,3 +155,5 @@ void Port::CloseCaptureLog() {
 void Port::capture(const QByteArray &bytes) {
     if (CaptureOn() && m_type != CONNECT_NETWORK) m_capture.write(bytes);
 }
+
+}  // namespace commserver

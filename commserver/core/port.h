@@ -6,6 +6,8 @@
 #include <QFile>
 #include <QTimer>
 
+namespace commserver {
+
 /// The server's one port to the sites. It makes a link as it is told, gives what arrives to the device
 /// dialogues, to the terminal window, to the detail log and to a capture file, and watches for
 /// links that nobody uses.
@@ -74,3 +76,5 @@ private:
     int m_inactivityTimeout = 45;  // minutes
     QTimer m_inactivity;
 };
+
+}  // namespace commserver

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+namespace commserver {
+
 namespace {
 constexpr int LongestAnswer = 1 << 20;  // nothing that a prompt could end
 }
@@ -60,3 +62,5 @@ QByteArray LastLine(const QByteArray &text) {
 QByteArray StripTrailingCR(const QByteArray &text) {
     return text.chopped(text.endsWith('\r') ? 1 : text.endsWith("\r\n") ? 2 : 0);
 }
+
+}  // namespace commserver

@@ -2,6 +2,8 @@
 
 #include "devicelink.h"
 
+namespace commserver {
+
 /// How dialogues read the prompts of a site controller or tank gauge. Times are milliseconds.
 
 /// Collects what the device sends until it is quiet for a while. ERR_UNKNOWN_ANSWER when it isn't
@@ -20,3 +22,5 @@ bool IsPrintable(char character);
 QByteArray TrimNonPrintable(const QByteArray &text);  // from the first printable character to the last
 QByteArray LastLine(const QByteArray &text);
 QByteArray StripTrailingCR(const QByteArray &text);  // one CR, or one CR LF
+
+}  // namespace commserver

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+namespace commserver {
+
 struct QueuedCommands::Handler {
     int code;
     const char *name;  // for the logs
@@ -211,3 +213,5 @@ void QueuedCommands::closeCapture(clsClient &client, const QString &) {
     m_core.port.CloseCaptureLog();
     reply(RSP_OK);
 }
+
+}  // namespace commserver

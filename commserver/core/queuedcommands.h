@@ -2,6 +2,8 @@
 
 #include "siteconnection.h"
 
+namespace commserver {
+
 /// Carries out the queued messages, each to its end before the next is taken: the work that needs the
 /// link to a site.
 class QueuedCommands : public QObject {
@@ -43,3 +45,5 @@ private:
     QString m_client;  // whose command is under way; empty: none
     const char *m_handler = nullptr;
 };
+
+}  // namespace commserver

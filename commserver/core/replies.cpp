@@ -3,6 +3,8 @@
 #include "domain/protocol.h"
 #include "platform/messages/messagesocket.h"
 
+namespace commserver {
+
 namespace {
 QString errorToSend(const QString &text) {
     bool isNumber;
@@ -45,3 +47,5 @@ bool Replies::deliver(const QString &client, const QString &message, int flags, 
     m_logs.socket.Write(sent ? clsSocketLog::SEND : clsSocketLog::SDBL, client, flags, message, source);
     return sent;
 }
+
+}  // namespace commserver

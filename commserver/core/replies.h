@@ -8,6 +8,8 @@
 
 class MessageSocket;
 
+namespace commserver {
+
 /// Answers the clients. A client that can't be reached stays registered for a while, but silent.
 class Replies : public QObject {
     Q_OBJECT
@@ -33,3 +35,5 @@ private:
     clsClients &m_clients;
     Logs &m_logs;
 };
+
+}  // namespace commserver

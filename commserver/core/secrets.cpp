@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace commserver {
+
 void Secrets::set(QByteArrayList secrets) {
     secrets.removeAll(QByteArray());
     std::sort(secrets.begin(), secrets.end(),
@@ -15,3 +17,5 @@ QByteArray Secrets::mask(QByteArray text) const {
     for (const QByteArray &secret : m_secrets) text.replace(secret, QByteArray(secret.size(), '*'));
     return text;
 }
+
+}  // namespace commserver

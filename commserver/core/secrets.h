@@ -3,6 +3,8 @@
 #include <mutex>
 #include <QByteArrayList>
 
+namespace commserver {
+
 /// The credentials of the link in use. Whatever a log shows of the traffic goes through mask().
 class Secrets {
 public:
@@ -13,3 +15,5 @@ private:
     mutable std::mutex m_mutex;
     QByteArrayList m_secrets;  // the longest first, as a shorter one may stand inside it
 };
+
+}  // namespace commserver

@@ -8,6 +8,8 @@
 #include <sys/ioctl.h>
 #include <QHash>
 
+namespace commserver {
+
 namespace {
 /// The system's device for a port number; a setting can name another one than the usual.
 QString deviceOf(const QString &portNumber) {
@@ -156,3 +158,5 @@ QString DirectLink::Settings() const {
 void DirectLink::carrierChanged(bool) {
     m_logs.error.WriteLog("Ignore a CD event, connected Direct.");
 }
+
+}  // namespace commserver

@@ -7,6 +7,8 @@
 #include <QSerialPort>
 #include <QTimer>
 
+namespace commserver {
+
 /// What a serial port tells beside its data. The counts only grow.
 struct LineStatus {
     bool carrier = false, clearToSend = false, dataSetReady = false, ring = false;
@@ -57,3 +59,5 @@ public:
 protected:
     void carrierChanged(bool up) override;
 };
+
+}  // namespace commserver

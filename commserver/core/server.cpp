@@ -4,6 +4,8 @@
 
 #include <QCoreApplication>
 
+namespace commserver {
+
 Server::Server(const Options &options) : m_options(options), m_endTimer(options.timing.endWait) {
     m_heartbeat.setInterval(100);
     connect(&m_heartbeat, &QTimer::timeout, this, &Server::heartbeat);
@@ -106,3 +108,5 @@ void Server::finish() {
     m_core.socket.close();
     emit ended();
 }
+
+}  // namespace commserver

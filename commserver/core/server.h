@@ -2,6 +2,8 @@
 
 #include "immediatecommands.h"
 
+namespace commserver {
+
 /// The communication server: answers on its message socket, keeps the clients, and holds the one link
 /// to a site. It knows no window; status() and port() tell what there is to show.
 class Server : public QObject {
@@ -45,3 +47,5 @@ private:
     clsEZTimer m_endTimer;
     bool m_endTimerRunning = false;
 };
+
+}  // namespace commserver

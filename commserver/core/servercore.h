@@ -8,6 +8,8 @@
 #include "replies.h"
 #include "status.h"
 
+namespace commserver {
+
 /// What the parts of the server share.
 struct ServerCore {
     Logs logs;
@@ -20,3 +22,5 @@ struct ServerCore {
     DeviceWork work{port.deviceLink()};
     bool ending = false;  // every message is refused
 };
+
+}  // namespace commserver

@@ -5,6 +5,8 @@
 #include "platform/system/files.h"
 #include "platform/system/settings.h"
 
+namespace commserver {
+
 SiteConnection::SiteConnection(ServerCore &core, SiteDevices &devices, const Timing &timing)
     : m_core(core), m_devices(devices), m_timing(timing), m_connectTimeout(timing.link.ConnectTimeout) {
     Port &port = core.port;
@@ -300,3 +302,5 @@ void SiteConnection::inactive() {
     }
     m_inactive = true;
 }
+
+}  // namespace commserver

@@ -3,6 +3,8 @@
 #include "eztimer.h"
 #include "sitedevices.h"
 
+namespace commserver {
+
 enum eAppState {
     APP_IDLE = 1,   // no link and no attempt under way
     APP_RETRY = 2,  // the link failed or ended
@@ -74,3 +76,5 @@ private:
     bool m_inactive = false;   // the link is hung up because nobody used it
     QString m_client;          // whose request opened the link
 };
+
+}  // namespace commserver

@@ -4,6 +4,8 @@
 #include "domain/protocol.h"
 #include "platform/system/files.h"
 
+namespace commserver {
+
 void SiteDevices::adopt(const ConnectRequest &request) {
     m_preDialText = ParseText(request.PreDialStr, m_core.logs);
     m_postConnectText = ParseText(request.PostDialStr, m_core.logs);
@@ -186,3 +188,5 @@ void SiteDevices::SocketSend(const QString &client, int code, const QString &tex
         [=, this] { m_core.replies.SocketSend(client, code, text, SendQueued, "clsDevice.DispatchCommand"); },
         Qt::QueuedConnection);
 }
+
+}  // namespace commserver

@@ -3,6 +3,8 @@
 #include "commserver/devices/factory.h"
 #include "servercore.h"
 
+namespace commserver {
+
 /// The site's controller and its tank gauge, as the current connect request describes them, and the
 /// talk that prepares the link for one or the other. Whatever waits for the site runs on the device
 /// thread; what comes of it arrives through the last argument.
@@ -66,3 +68,5 @@ private:
     bool m_loggedOn = false;  // to the controller
     int m_retries = 1, m_timeout = 45000;
 };
+
+}  // namespace commserver

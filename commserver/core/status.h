@@ -2,6 +2,8 @@
 
 #include <QObject>
 
+namespace commserver {
+
 /// What the server tells its operator; the status window and the tray icon listen. Dialogues tell
 /// their progress from their own thread.
 class Status : public QObject {
@@ -17,3 +19,5 @@ signals:
     void done();  // an operation: back to the connected state
     void closed();
 };
+
+}  // namespace commserver

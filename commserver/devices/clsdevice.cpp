@@ -3,6 +3,8 @@
 #include "domain/protocol.h"
 #include "platform/system/error.h"
 
+namespace commserver {
+
 namespace {
 int checked(int value, int most, const char *name) {
     if (value < 0 || value > most) throw Error(ERR_OUT_OF_RANGE, QString(name) + " value is Out of Range");
@@ -23,3 +25,5 @@ void clsDevice::setTimeout(int milliseconds) {
 void clsDevice::setDelay(int milliseconds) {
     m_delay = checked(milliseconds, 60000, "Delay");
 }
+
+}  // namespace commserver

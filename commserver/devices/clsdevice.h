@@ -5,6 +5,8 @@
 #include "commserver/core/killfiles.h"
 #include "domain/connectrequest.h"
 
+namespace commserver {
+
 /// What a dialogue can use of the server. Its members may be called from the dialogue's thread.
 class DeviceHost {
 public:
@@ -58,3 +60,5 @@ protected:
 private:
     std::atomic_int m_retries = 0, m_timeout = 0, m_delay = 0;
 };
+
+}  // namespace commserver

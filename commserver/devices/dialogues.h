@@ -2,6 +2,8 @@
 
 #include "clsdevice.h"
 
+namespace commserver {
+
 // The controllers and gauges that the server knows by name. They have no dialogue of their own yet and
 // refuse every command like the base class.
 
@@ -47,3 +49,5 @@ class clsTGVR350 : public clsDevice {
 public:
     using clsDevice::clsDevice;
 };
+
+}  // namespace commserver

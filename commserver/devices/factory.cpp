@@ -2,6 +2,8 @@
 
 #include "dialogues.h"
 
+namespace commserver {
+
 namespace {
 template <class Device>
 std::unique_ptr<clsDevice> make(DeviceHost &host) {
@@ -47,3 +49,5 @@ std::unique_ptr<clsDevice> createController(int systemType, DeviceHost &host) {
 std::unique_ptr<clsDevice> createGauge(int gaugeType, DeviceHost &host) {
     return create(gauges, gaugeType, host, "Unknown device for ATG in AllocateAndInitATG: %1");
 }
+
+}  // namespace commserver

@@ -2,6 +2,8 @@
 
 #include "clsdevice.h"
 
+namespace commserver {
+
 /// Make the dialogues for a new link. A type that the server doesn't know gives the base class.
 std::unique_ptr<clsDevice> createController(int systemType, DeviceHost &host);
 std::unique_ptr<clsDevice> createGauge(int gaugeType, DeviceHost &host);
@@ -12,3 +14,5 @@ struct DeviceFactory {
     Make controller = createController;
     Make gauge = createGauge;
 };
+
+}  // namespace commserver

@@ -2,21 +2,23 @@
 
 #include "domain/settingskeys.h"
 #include "platform/system/error.h"
+#include "texts/commserver/windows.h"
 
 #include <QHBoxLayout>
 #include <QTime>
 #include <QVBoxLayout>
 
+namespace commserver {
+
 StatusWindow::StatusWindow(const Status &status)
-    : m_texts("gantry"),
-      m_settings(SettingsKey::Server),
+    : m_settings(SettingsKey::Server),
       m_headline(new QLabel),
       m_detail(new QLabel),
       m_activity(new QProgressBar),
       m_details(new QPlainTextEdit),
-      m_detailsButton(new QPushButton(m_texts(206))),
-      m_cancel(new QPushButton(m_texts(207))) {
-    setWindowTitle(m_texts(200));
+      m_detailsButton(new QPushButton(text(Text::Details))),
+      m_cancel(new QPushButton(text(Text::Cancel))) {
+    setWindowTitle(text(Text::ServerTitle));
     setAttribute(Qt::WA_ShowWithoutActivating);
     QFont bold = font();
     bold.setBold(true);
@@ -56,21 +58,22 @@ StatusWindow::StatusWindow(const Status &status)
     connect(&status, &Status::showable, this, &StatusWindow::setShowable);
     connect(&status, &Status::connecting, this, [this](const QString &site, bool direct, int attempt) {
         QStringList details;
-        if (direct) details += m_texts(205);
-        if (attempt > 0) details += m_texts(204) + ' ' + QString::number(attempt + 1);
-        tell(m_texts(201) + ' ' + site, details.join(", "), true);
+        if (direct) details += text(Text::DirectLine);
+        if (attempt > 0) details += text(Text::Attempt) + ' ' + QString::number(attempt + 1);
+        tell(text(Text::ConnectingToSite) + ' ' + site, details.join(", "), true);
     });
     connect(&status, &Status::dialing, this,
-            [this](const QString &phone) { tell(m_texts(202) + ' ' + phone, {}, true); });
+            [this](const QString &phone) { tell(text(Text::Dialing) + ' ' + phone, {}, true); });
     connect(&status, &Status::connected, this, [this](const QString &site, const QString &settings) {
         m_site = site;
         m_connection = settings;
-        tell(m_texts(203) + ' ' + site, settings, false);
+        tell(text(Text::ConnectedToSite) + ' ' + site, settings, false);
     });
-    connect(&status, &Status::progress, this,
-            [this](const QString &text) { tell(m_texts(203) + ' ' + m_site, text, true); });
+    connect(&status, &Status::progress, this, [this](const QString &progress) {
+        tell(text(Text::ConnectedToSite) + ' ' + m_site, progress, true);
+    });
     connect(&status, &Status::done, this, [this] {
-        if (m_cancel->isEnabled()) tell(m_texts(203) + ' ' + m_site, m_connection, false);
+        if (m_cancel->isEnabled()) tell(text(Text::ConnectedToSite) + ' ' + m_site, m_connection, false);
     });
 }
 
@@ -103,3 +106,5 @@ void StatusWindow::tell(const QString &headline, const QString &detail, bool wor
                                (detail.isEmpty() ? "" : ", " + detail));
     if (m_showable && !m_batchMode) show();
 }
+
+}  // namespace commserver

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "commserver/core/status.h"
-#include "platform/forms/texts.h"
 #include "platform/system/settings.h"
 
 #include <QLabel>
@@ -9,6 +8,8 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QWidget>
+
+namespace commserver {
 
 /// Shows the operator what the server is doing at the moment, and lets him cancel it. It comes up by
 /// itself, unless the work belongs to a client in batch mode.
@@ -27,7 +28,6 @@ private:
     void setShowable(bool showable);
     void tell(const QString &headline, const QString &detail, bool working);
 
-    const Texts m_texts;
     Settings m_settings;
     QLabel *const m_headline, *const m_detail;
     QProgressBar *const m_activity;
@@ -36,3 +36,5 @@ private:
     bool m_batchMode = false, m_showable = false;
     QString m_site, m_connection;
 };
+
+}  // namespace commserver

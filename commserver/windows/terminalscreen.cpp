@@ -7,6 +7,8 @@
 #include <QKeyEvent>
 #include <QPainter>
 
+namespace commserver {
+
 namespace {
 constexpr int Margin = 4;
 
@@ -159,3 +161,5 @@ void TerminalScreen::keyPressEvent(QKeyEvent *event) {
     else if (!event->text().isEmpty())
         emit typed(toAnsi(event->text()));
 }
+
+}  // namespace commserver

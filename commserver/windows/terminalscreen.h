@@ -6,6 +6,8 @@
 struct VTerm;
 struct VTermScreen;
 
+namespace commserver {
+
 /// A terminal of 80 columns and as many rows as fit: shows what the other end sends and tells what the
 /// operator types.
 class TerminalScreen : public QWidget {
@@ -42,3 +44,5 @@ private:
     QColor m_text = Qt::white, m_background = Qt::black;
     QSize m_cell;
 };
+
+}  // namespace commserver

@@ -4,23 +4,26 @@
 #include "platform/forms/messages.h"
 #include "platform/system/error.h"
 #include "platform/system/files.h"
+#include "texts/commserver/windows.h"
 
 #include <QCloseEvent>
 #include <QFileDialog>
 #include <QMenuBar>
 
+namespace commserver {
+
 namespace {
-constexpr int Title = 101;
 constexpr int TwipsPerPixel = 15;  // the settings keep sizes in twips
 
 const double fontSizes[] = {14, 12, 11, 10, 9};
 
 /// Colours as the settings keep them, red in the lowest byte.
 const struct {
-    int name;
+    TextEntry name;
     int value;
-} colors[] = {{139, 0x000000}, {143, 0x0000FF}, {141, 0x00FF00}, {145, 0x00FFFF},
-              {140, 0xFF0000}, {144, 0xFF00FF}, {142, 0xFFFF00}, {146, 0xFFFFFF}};
+} colors[] = {{Text::Black, 0x000000},  {Text::Red, 0x0000FF},  {Text::Green, 0x00FF00},
+              {Text::Yellow, 0x00FFFF}, {Text::Blue, 0xFF0000}, {Text::Magenta, 0xFF00FF},
+              {Text::Cyan, 0xFFFF00},   {Text::White, 0xFFFFFF}};
 
 int indexOfColor(int value) {
     for (int i = 0; i < int(std::size(colors)); ++i)
@@ -34,9 +37,9 @@ QColor toColor(int value) {
 }  // namespace
 
 TerminalWindow::TerminalWindow(Port &port)
-    : m_port(port), m_texts("gantry"), m_settings(SettingsKey::Terminal), m_screen(new TerminalScreen) {
+    : m_port(port), m_settings(SettingsKey::Terminal), m_screen(new TerminalScreen) {
     setCentralWidget(m_screen);
-    setWindowTitle(m_texts(Title));
+    setWindowTitle(text(Text::TerminalTitle));
     createMenus();
 
     const auto size =
@@ -55,7 +58,7 @@ TerminalWindow::TerminalWindow(Port &port)
     connect(&port, &Port::captureChanged, this, [this](const QString &name) {
         m_openCapture->setEnabled(name.isEmpty());
         m_closeCapture->setEnabled(!name.isEmpty());
-        setWindowTitle(name.isEmpty() ? m_texts(Title) : m_texts(Title) + " - " + name);
+        setWindowTitle(name.isEmpty() ? text(Text::TerminalTitle) : text(Text::TerminalTitle) + " - " + name);
     });
 }
 
@@ -73,24 +76,26 @@ TerminalWindow::~TerminalWindow() {
 void TerminalWindow::createMenus() {
     QStringList sizes, colorNames;
     for (const double size : fontSizes) sizes += QString::number(size, 'f', 2);
-    for (const auto &color : colors) colorNames += m_texts(color.name);
+    for (const auto &color : colors) colorNames += text(color.name);
     const auto closeTerminal = [this] { m_port.CloseTerminalWindow(); };
 
-    QMenu *file = menuBar()->addMenu(m_texts(137));
-    m_openCapture = file->addAction(m_texts(103), this, &TerminalWindow::chooseCaptureFile);
-    m_closeCapture = file->addAction(m_texts(104), this, [this] { m_port.CloseCaptureLog(); });
+    QMenu *file = menuBar()->addMenu(text(Text::File));
+    m_openCapture = file->addAction(text(Text::OpenCaptureFile), this, &TerminalWindow::chooseCaptureFile);
+    m_closeCapture =
+        file->addAction(text(Text::CloseCaptureFile), this, [this] { m_port.CloseCaptureLog(); });
     m_closeCapture->setEnabled(false);
     file->addSeparator();
-    file->addAction(m_texts(106), this, closeTerminal);
+    file->addAction(text(Text::Exit), this, closeTerminal);
 
-    m_sizes = addChoices(menuBar()->addMenu(m_texts(102)), sizes, [this](int index) { setFontSize(index); });
-    QMenu *color = menuBar()->addMenu(m_texts(138));
-    m_backColors = addChoices(color->addMenu(m_texts(155)), colorNames,
+    m_sizes =
+        addChoices(menuBar()->addMenu(text(Text::Font)), sizes, [this](int index) { setFontSize(index); });
+    QMenu *color = menuBar()->addMenu(text(Text::Colors));
+    m_backColors = addChoices(color->addMenu(text(Text::Background)), colorNames,
                               [this](int index) { setBackColor(colors[index].value); });
-    m_foreColors = addChoices(color->addMenu(m_texts(102)), colorNames,
+    m_foreColors = addChoices(color->addMenu(text(Text::Font)), colorNames,
                               [this](int index) { setForeColor(colors[index].value); });
-    menuBar()->addAction(m_texts(105), m_screen, &TerminalScreen::clear);
-    menuBar()->addAction(m_texts(106), this, closeTerminal);
+    menuBar()->addAction(text(Text::Clear), m_screen, &TerminalScreen::clear);
+    menuBar()->addAction(text(Text::Exit), this, closeTerminal);
 }
 
 QActionGroup *TerminalWindow::addChoices(QMenu *menu, const QStringList &names,
@@ -106,7 +111,7 @@ QActionGroup *TerminalWindow::addChoices(QMenu *menu, const QStringList &names,
 
 void TerminalWindow::open(const QByteArray &held) {
     m_screen->clear();
-    m_screen->write(toAnsi(m_texts(Title)) + "\r\n" + held.right(1 << 16) +
+    m_screen->write(toAnsi(text(Text::TerminalTitle)) + "\r\n" + held.right(1 << 16) +
                     "\r\n");  // what a screen can show
     show();
     raise();
@@ -147,3 +152,5 @@ void TerminalWindow::setForeColor(int color) {
     m_foreColors->actions()[indexOfColor(color)]->setChecked(true);
     m_screen->setColors(toColor(m_foreColor), toColor(m_backColor));
 }
+
+}  // namespace commserver

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "commserver/core/port.h"
-#include "platform/forms/texts.h"
 #include "platform/system/settings.h"
 #include "terminalscreen.h"
 
 #include <QActionGroup>
 #include <QMainWindow>
+
+namespace commserver {
 
 /// The window in which an operator talks to a site by hand. While it is open the link is his.
 class TerminalWindow : public QMainWindow {
@@ -29,10 +30,11 @@ private:
     void setForeColor(int color);
 
     Port &m_port;
-    const Texts m_texts;
     Settings m_settings;
     TerminalScreen *const m_screen;
     QAction *m_openCapture, *m_closeCapture;
     QActionGroup *m_sizes, *m_backColors, *m_foreColors;
     int m_backColor = 0, m_foreColor = 0xFFFFFF;
 };
+
+}  // namespace commserver

@@ -1,19 +1,23 @@
 #include "trayicon.h"
 
+#include "texts/commserver/windows.h"
+
 #include <QIcon>
 
-TrayIcon::TrayIcon(const Status &status) : m_texts("gantry"), m_icon(QIcon(":/icons/halcyon.svg")) {
+namespace commserver {
+
+TrayIcon::TrayIcon(const Status &status) : m_icon(QIcon(":/icons/halcyon.svg")) {
     connect(&m_icon, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
         if (reason == QSystemTrayIcon::Trigger || reason == QSystemTrayIcon::DoubleClick) emit clicked();
     });
     connect(&status, &Status::opened, this, [this](const QString &site) {
-        setTip(m_texts(201) + ' ' + site);
+        setTip(text(Text::ConnectingToSite) + ' ' + site);
         m_icon.show();
     });
     connect(&status, &Status::dialing, this,
-            [this](const QString &phone) { setTip(m_texts(202) + ' ' + phone); });
+            [this](const QString &phone) { setTip(text(Text::Dialing) + ' ' + phone); });
     connect(&status, &Status::connected, this, [this](const QString &site, const QString &settings) {
-        m_connected = m_texts(203) + ' ' + site + "  [" + settings + ']';
+        m_connected = text(Text::ConnectedToSite) + ' ' + site + "  [" + settings + ']';
         setTip(m_connected);
     });
     connect(&status, &Status::progress, this, &TrayIcon::setTip);
@@ -25,3 +29,5 @@ TrayIcon::TrayIcon(const Status &status) : m_texts("gantry"), m_icon(QIcon(":/ic
 void TrayIcon::setTip(const QString &tip) {
     m_icon.setToolTip(tip.left(63));
 }
+
+}  // namespace commserver

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "commserver/core/status.h"
-#include "platform/forms/texts.h"
 
 #include <QSystemTrayIcon>
+
+namespace commserver {
 
 /// Stands in the notification area for as long as there is a link to a site, and tells about it.
 class TrayIcon : public QObject {
@@ -17,7 +18,8 @@ signals:
 private:
     void setTip(const QString &tip);
 
-    const Texts m_texts;
     QSystemTrayIcon m_icon;
     QString m_connected;  // the tip between two operations
 };
+
+}  // namespace commserver

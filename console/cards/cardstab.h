@@ -3,18 +3,22 @@
 #include "console/editor/recordtab.h"
 #include "console/shell/commands.h"
 #include "console/shell/recordeditor.h"
+#include "texts/console/editor.h"
+#include "texts/console/menus.h"
+
+namespace console {
 
 /// The cards, an empty page yet.
 class CardsTab : public RecordTab, public CardCommands {
     Q_OBJECT
 public:
     CardsTab()
-        : RecordTab({.caption = 5522,
-                     .name = 1304,
-                     .browsing = 9021,
-                     .changed = 5913,
-                     .adding = 5911,
-                     .saving = 5912},
+        : RecordTab({.caption = Text::CardsCaption,
+                     .name = Text::MenuReportCards,
+                     .browsing = Text::BrowsingCards,
+                     .changed = Text::CardChanged,
+                     .adding = Text::AddingCard,
+                     .saving = Text::SavingCard},
                     "card") {}
 
     void updateCommands(Commands &commands) override {
@@ -25,3 +29,5 @@ private:
     void load(const QString &, Qt::SortOrder) override {}
     bool store() override { return false; }
 };
+
+}  // namespace console

@@ -9,6 +9,7 @@
 #include "console/sites/sitestab.h"
 #include "console/transactions/transactionstab.h"
 #include "platform/forms/form.h"
+#include "texts/console/editor.h"
 
 #include <QIcon>
 #include <QLabel>
@@ -17,6 +18,8 @@
 #include <QStyle>
 #include <QTabWidget>
 #include <QTimer>
+
+namespace console {
 
 namespace {
 /// What the main window has for each tab: a menu item and a toolbar button that show it.
@@ -44,7 +47,7 @@ frmtabs::frmtabs(frmMain &main)
       m_tabs{new SitesTab(main, m_news), m_accounts, m_cards, m_transactions},
       m_statusBar(new QStatusBar) {
     setObjectName("frmtabs");
-    setWindowTitle(text(5500));
+    setWindowTitle(text(Text::EditorTitle));
     setWindowIcon(QIcon(":/icons/records.svg"));
     gCurrentView = consoleSettings.number("frmtabsVisible", 1);
 
@@ -68,7 +71,7 @@ frmtabs::~frmtabs() {
         settings.set("ViewStatusBar", gViewStatusBar);
     });
     My.DistroyThePower();
-    m_main.setWindowTitle(text(1999));
+    m_main.setWindowTitle(text(Text::Halcyon));
 }
 
 void frmtabs::addTabs() {
@@ -117,7 +120,7 @@ void frmtabs::changeTab(int index) {
 
 bool frmtabs::offerToSave() {
     RecordTab &tab = current();
-    return tab.offerToSave(withoutAccessKey(text(tab.texts().name)) + ' ' + text(9052));
+    return tab.offerToSave(withoutAccessKey(text(tab.texts().name)) + ' ' + text(Text::SaveTabQuestion));
 }
 
 bool frmtabs::SaveAnyChangeHasBeenMade() {
@@ -213,3 +216,5 @@ void frmtabs::TurnOnTheStatusBar(bool show) {
     m_statusBar->setVisible(show);
     resize(width(), height() + (show ? room : -room));
 }
+
+}  // namespace console

@@ -9,11 +9,14 @@
 #include <array>
 #include <QMainWindow>
 
+class QLabel;
+class QTabWidget;
+
+namespace console {
+
 class AccountsTab;
 class CardsTab;
 class frmMain;
-class QLabel;
-class QTabWidget;
 class TransactionsTab;
 
 /// The record editor: a window with a tab for the sites, accounts, cards and transactions. It switches
@@ -79,3 +82,5 @@ private:
     QStatusBar *m_statusBar;
     QLabel *m_status, *m_count, *m_date, *m_time;
 };
+
+}  // namespace console

@@ -2,6 +2,8 @@
 
 #include <QObject>
 
+namespace console {
+
 /// What the tabs of the record editor, and others, tell them all about records that they have changed.
 class RecordNews : public QObject {
     Q_OBJECT
@@ -12,3 +14,5 @@ signals:
     void controllersChanged();  // the sites have others now; SystemSettingsFlags tells which
     void fuelProvidersChanged();
 };
+
+}  // namespace console

@@ -4,10 +4,13 @@
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
 #include "platform/forms/waits.h"
+#include "texts/console/editor.h"
 
 #include <QApplication>
 #include <QMenu>
 #include <QPushButton>
+
+namespace console {
 
 RecordTab::RecordTab(const Texts &texts, const QString &prefix, const QString &gridName,
                      std::vector<GridColumn> columns)
@@ -16,16 +19,18 @@ RecordTab::RecordTab(const Texts &texts, const QString &prefix, const QString &g
       m_grid(new Grid(gridName, m_source, std::move(columns), this)),
       m_menu(new QMenu("Sort", this)) {
     m_grid->hide();  // until it has its place
-    m_source.mayLeaveRow = [this] { return offerToSave(text(9050)); };
+    m_source.mayLeaveRow = [this] { return offerToSave(text(Text::SaveRecordQuestion)); };
     connect(m_grid, &Grid::headerClicked, this, &RecordTab::showMenu);
     addMenu();
 }
 
 LayoutItems RecordTab::recordButtons() {
     return {
-        button(m_prefix + "CmdAdd", text(504), [this] { addOrSave(); }).to(m_addButton),
-        button(m_prefix + "CmdDelete", text(505), [this] { remove(); }).to(m_deleteButton),
-        button(m_prefix + "CmdCancel", text(502), [this] { cancel(); }).skipsChecks().to(m_cancelButton),
+        button(m_prefix + "CmdAdd", text(Text::New), [this] { addOrSave(); }).to(m_addButton),
+        button(m_prefix + "CmdDelete", text(Text::Delete), [this] { remove(); }).to(m_deleteButton),
+        button(m_prefix + "CmdCancel", text(Text::Cancel), [this] { cancel(); })
+            .skipsChecks()
+            .to(m_cancelButton),
     };
 }
 
@@ -62,7 +67,7 @@ QString RecordTab::statusText() const {
 }
 
 void RecordTab::updateState() {
-    m_addButton->setText(text(isChanged() ? 506 : 504));
+    m_addButton->setText(text(isChanged() ? Text::Save : Text::New));
     m_addButton->setEnabled(canAddOrSave());
     m_deleteButton->setEnabled(canDelete());
     m_cancelButton->setEnabled(canCancel());
@@ -98,7 +103,7 @@ void RecordTab::cancel() {
 void RecordTab::remove() {
     if (!canDelete()) return;
     QApplication::beep();
-    if (ask(this, text(9023)) == QMessageBox::Yes) {
+    if (ask(this, text(Text::DeleteRecordQuestion)) == QMessageBox::Yes) {
         const Recordset::Bookmark record = m_source.rows().bookmark();
         try {
             removeRecord();
@@ -187,3 +192,5 @@ void RecordTab::sort(Qt::SortOrder order) {
     const BusyPointer busy;
     load(m_sortField, order);
 }
+
+}  // namespace console

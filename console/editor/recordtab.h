@@ -3,10 +3,14 @@
 #include "platform/forms/datasource.h"
 #include "platform/forms/grid.h"
 #include "platform/forms/layout.h"
+#include "platform/system/texts.h"
 
-class Commands;
 class QMenu;
 class QPushButton;
+
+namespace console {
+
+class Commands;
 
 /// One tab of the record editor: the records of a table in a grid, the fields of the current one, and
 /// the three buttons that every tab has. The first of them begins a new record, or saves the one that
@@ -14,14 +18,14 @@ class QPushButton;
 class RecordTab : public QWidget {
     Q_OBJECT
 public:
-    /// The numbers of the texts that name the tab and tell its state.
+    /// The texts that name the tab and tell its state.
     struct Texts {
-        int caption;
-        int name;  // in a question
-        int browsing;
-        int changed;
-        int adding = 0;  // 0: as while browsing
-        int saving = 0;
+        TextEntry caption;
+        TextEntry name;  // in a question
+        TextEntry browsing;
+        TextEntry changed;
+        TextEntry adding = {};  // none: as while browsing
+        TextEntry saving = {};
     };
     const Texts &texts() const { return m_texts; }
 
@@ -91,3 +95,5 @@ private:
     QString m_sortField;
     bool m_outdated = false;
 };
+
+}  // namespace console

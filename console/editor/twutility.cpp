@@ -5,9 +5,12 @@
 #include "platform/database/schema.h"
 #include "platform/forms/fields.h"
 #include "platform/forms/steps.h"
+#include "texts/console/editor.h"
 
 #include <QComboBox>
 #include <QLabel>
+
+namespace console {
 
 // ---- Lists ----
 
@@ -117,8 +120,8 @@ std::optional<TWUtility::AccountInUse> TWUtility::IsItExisted(const QString &num
                                                               bool isSystemNumber) const {
     const QString field = isSystemNumber ? "Qul2Acct" : "AcctNum";
     for (const Row &row : m_db.read("SELECT Deleted, DelType FROM Account WHERE " + field + " = ?", number)) {
-        if (row[0].toBool()) return AccountInUse{text(5936), row[1].toInt()};
-        return AccountInUse{text(isSystemNumber ? 5952 : 5942)};
+        if (row[0].toBool()) return AccountInUse{text(Text::AccountWasDeleted), row[1].toInt()};
+        return AccountInUse{text(isSystemNumber ? Text::SystemAccountInUse : Text::AccountNumberInUse)};
     }
     return {};
 }
@@ -188,13 +191,16 @@ void setCaption(const QWidget &editor, const char *control, const QString &capti
 }  // namespace
 
 void TWUtility::UpdateSomeCaptions(const QWidget &editor, QWidget &mainWindow) const {
-    setCaption(editor, "transTxtPPG", text(SystemSettingsFlags.UOM ? 5611 : 5612));
+    setCaption(editor, "transTxtPPG",
+               text(SystemSettingsFlags.UOM ? Text::PricePerGallon : Text::PricePerLiter));
     logErrors("TWUtility/UpdateSomeCaptions", [&] {
         for (const Row &row : m_db.read("SELECT * FROM UserStrings LIMIT 1")) {
             for (const auto &[field, control] : captions)
                 if (!row[field].isNull()) setCaption(editor, control, row[field].toString() + ':');
             if (!row["CompanyName"].isNull())
-                mainWindow.setWindowTitle(text(1999) + " - (" + row["CompanyName"].toString() + ')');
+                mainWindow.setWindowTitle(text(Text::Halcyon) + " - (" + row["CompanyName"].toString() + ')');
         }
     });
 }
+
+}  // namespace console

@@ -7,6 +7,8 @@
 class QComboBox;
 class QWidget;
 
+namespace console {
+
 /// What the tabs of the record editor do alike: lists that offer the records and codes of other tables,
 /// captions that the operator has chosen, and the question whether a number is taken.
 class TWUtility {
@@ -51,3 +53,5 @@ public:
 private:
     Database m_db;
 };
+
+}  // namespace console

@@ -2,7 +2,7 @@
 
 #include "menus.h"
 #include "platform/forms/steps.h"
-#include "platform/forms/texts.h"
+#include "texts/console/menus.h"
 
 #include <QAction>
 #include <QIcon>
@@ -11,20 +11,21 @@
 #include <QToolBar>
 #include <stdexcept>
 
-Commands::Commands(QMenuBar *menus, QToolBar *tools, const Texts &texts) {
-    addMenus(menus, texts);
-    addTools(tools, texts);
+namespace console {
+
+Commands::Commands(QMenuBar *menus, QToolBar *tools) {
+    addMenus(menus);
+    addTools(tools);
     for (const auto &[name, command] : m_commands) update(command);
 }
 
-void Commands::addMenus(QMenuBar *bar, const Texts &texts) {
+void Commands::addMenus(QMenuBar *bar) {
     std::vector<QMenu *> open;  // the menus around the next item
     for (const MenuItem &item : menuItems()) {
         open.resize(item.level);
         QAction *action;
         if (item.flags & MenuItem::Submenu) {
-            auto *menu =
-                open.empty() ? bar->addMenu(texts(item.text)) : open.back()->addMenu(texts(item.text));
+            auto *menu = open.empty() ? bar->addMenu(text(item.text)) : open.back()->addMenu(text(item.text));
             connect(menu, &QMenu::hovered, this, [this](const QAction *hovered) {
                 emit highlighted(hovered->menu() ? QString() : hovered->text());
             });
@@ -33,7 +34,7 @@ void Commands::addMenus(QMenuBar *bar, const Texts &texts) {
             action = menu->menuAction();
             open.push_back(menu);
         } else {
-            action = item.text ? open.back()->addAction(texts(item.text)) : open.back()->addSeparator();
+            action = item.text ? open.back()->addAction(text(item.text)) : open.back()->addSeparator();
             action->setShortcut(QKeySequence(item.shortcut));
             action->setCheckable(item.flags & MenuItem::Checkable);
         }
@@ -42,13 +43,13 @@ void Commands::addMenus(QMenuBar *bar, const Texts &texts) {
     }
 }
 
-void Commands::addTools(QToolBar *tools, const Texts &texts) {
+void Commands::addTools(QToolBar *tools) {
     for (const ToolButton &button : toolButtons()) {
         if (!*button.key) {
             if (!tools->actions().isEmpty()) tools->addSeparator();
             continue;
         }
-        QAction *action = tools->addAction(texts(button.text));
+        QAction *action = tools->addAction(text(button.text));
         if (*button.icon) action->setIcon(QIcon(QString(":/icons/%1.svg").arg(button.icon)));
         action->setCheckable(button.flags & ToolButton::Checkable);
         action->setVisible(!(button.flags & ToolButton::Hidden));
@@ -136,10 +137,15 @@ const Commands::Command &Commands::command(const QString &name) const {
     return found->second;
 }
 
-QString menuHelp(const QString &caption, const Texts &texts) {
+QString menuHelp(const QString &caption) {
     if (caption.isEmpty()) return {};
-    for (int id = 1001; id <= 1610; ++id) {
-        if (texts.has(id) && caption.contains(texts(id), Qt::CaseInsensitive)) return texts(id + 1000);
+    constexpr int firstItem = 1001, lastItem = 1610, toHelp = 1000;
+    for (const TextEntry &item : Text::menusTable) {
+        const bool isItem = item.number >= firstItem && item.number <= lastItem;
+        if (isItem && caption.contains(text(item), Qt::CaseInsensitive))
+            return text(findText(Text::menusTable, item.number + toHelp));
     }
     return {};
 }
+
+}  // namespace console

@@ -9,7 +9,8 @@ class QAction;
 class QMenu;
 class QMenuBar;
 class QToolBar;
-class Texts;
+
+namespace console {
 
 /// The main window's commands: its menu items and toolbar buttons, addressed by their names
 /// ("mnuEditFind", "twFind"). A command can be chosen once provide() has told what it does; until
@@ -17,7 +18,7 @@ class Texts;
 class Commands : public QObject {
     Q_OBJECT
 public:
-    Commands(QMenuBar *menus, QToolBar *tools, const Texts &texts);
+    Commands(QMenuBar *menus, QToolBar *tools);
 
     void provide(const QString &name, std::function<void()> run);
     /// Runs a command as a click on it would, also while it is disabled.
@@ -47,8 +48,8 @@ private:
     };
     Command &command(const QString &name);
     const Command &command(const QString &name) const;
-    void addMenus(QMenuBar *menus, const Texts &texts);
-    void addTools(QToolBar *tools, const Texts &texts);
+    void addMenus(QMenuBar *menus);
+    void addTools(QToolBar *tools);
     void add(const QString &name, QAction *action, bool enabled);
     void update(const Command &command);
 
@@ -56,4 +57,6 @@ private:
 };
 
 /// The help line for a menu item, found by its caption; empty when there is none.
-QString menuHelp(const QString &caption, const Texts &texts);
+QString menuHelp(const QString &caption);
+
+}  // namespace console

@@ -12,24 +12,21 @@
 #include <QDesktopServices>
 #include <QUrl>
 
+namespace console {
+
 const Settings consoleSettings(SettingsKey::Console);
 
-const Texts &texts() {
-    static const Texts texts("hfw");
-    return texts;
-}
-
-QString text(int id) {
-    return texts()(id);
-}
-
 void ShowStatusText(const QString &status, bool wait) {
-    if (gMainForm) gMainForm->showStatus(status.isEmpty() ? text(898) : wait ? status + text(899) : status);
+    if (gMainForm)
+        gMainForm->showStatus(status.isEmpty() ? text(Text::Ready)
+                              : wait           ? status + text(Text::PleaseWait)
+                                               : status);
 }
 
 static QString errorMessage(const QString &number, const QString &description, bool mentionLog) {
-    const QString message = text(894) + "\n\n" + text(895) + number + "\n" + text(896) + description;
-    return mentionLog ? message + "\n\n" + text(897) : message;
+    const QString message = text(Text::ErrorOccurred) + "\n\n" + text(Text::ErrorNumberLabel) + number +
+                            "\n" + text(Text::ErrorDescriptionLabel) + description;
+    return mentionLog ? message + "\n\n" + text(Text::ViewErrorLog) : message;
 }
 
 void ShowErrorAndLog(const Error &error, bool mentionLog) {
@@ -66,3 +63,5 @@ bool CanOpenDatabase(const QString &path, const QString &table) {
         return false;
     }
 }
+
+}  // namespace console

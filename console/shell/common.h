@@ -1,13 +1,12 @@
 #pragma once
 
-#include "platform/forms/texts.h"
 #include "platform/system/error.h"
 #include "platform/system/settings.h"
+#include "texts/console/common.h"
+
+namespace console {
 
 /// What nearly every window of the console uses.
-
-const Texts &texts();
-QString text(int id);
 
 /// Where the console's windows keep their places and their own settings.
 extern const Settings consoleSettings;
@@ -28,3 +27,5 @@ void openTextFile(const QString &path);
 
 /// Whether the file is a database that has the table.
 bool CanOpenDatabase(const QString &path, const QString &table);
+
+}  // namespace console

@@ -1,7 +1,10 @@
 #pragma once
 
-struct RegistryInfo;
 class QWidget;
+
+namespace console {
+
+struct RegistryInfo;
 
 /// The dialogs of the console's options and code tables, and the archive.
 class Configuration {
@@ -17,3 +20,5 @@ public:
     virtual void editCodeTable(int table, QWidget *owner) = 0;
     virtual void archive(QWidget *owner) = 0;
 };
+
+}  // namespace console

@@ -10,15 +10,18 @@
 #include "platform/system/files.h"
 #include "splash.h"
 #include "systemsettings.h"
+#include "texts/console/shell.h"
 
 #include <QApplication>
 #include <QDir>
+
+namespace console {
 
 // ---- Backup ----
 
 bool hasBackupFolder(const QString &folder, QWidget *parent) {
     if (QDir(folder).exists()) return true;
-    if (ask(parent, text(9045)) != QMessageBox::Yes) return false;
+    if (ask(parent, text(Text::CreateBackupDirectory)) != QMessageBox::Yes) return false;
     if (QDir().mkpath(folder)) return true;
     throw Error(ErrorNumber::PermissionDenied, "The folder " + folder + " can't be made.");
 }
@@ -27,13 +30,13 @@ bool hasBackupFolder(const QString &folder, QWidget *parent) {
 static bool mayOverwrite(const QString &copy) {
     if (!fileExists(copy)) return true;
     QApplication::beep();
-    return ask(nullptr, text(9030), QMessageBox::Ok | QMessageBox::Cancel, QMessageBox::Warning) ==
-           QMessageBox::Ok;
+    return ask(nullptr, text(Text::BackupQuestion), QMessageBox::Ok | QMessageBox::Cancel,
+               QMessageBox::Warning) == QMessageBox::Ok;
 }
 
 /// Whether the main database has a new copy, whatever became of the others.
 static bool copyDatabases(const QString &folder) {
-    MsgSplash message(text(9031));
+    MsgSplash message(text(Text::BackingUp));
     const auto copy = [&](const QString &name) {
         message.run([&] { copyDatabase(gDBFolder + name, joinPath(folder, name)); });
     };
@@ -42,7 +45,8 @@ static bool copyDatabases(const QString &folder) {
     showErrors(
         "HFWBackupDB",
         [&] {
-            if (!fileExists(gDBFolder + scheduler)) throw Error(ErrorNumber::FileNotFound, text(9067));
+            if (!fileExists(gDBFolder + scheduler))
+                throw Error(ErrorNumber::FileNotFound, text(Text::NoSchedulerDatabase));
             copy(scheduler);
         },
         [&] {
@@ -54,11 +58,12 @@ static bool copyDatabases(const QString &folder) {
 void HFWBackupDB(RegistryInfo &registry) {
     const QString folder = registry.AssignBackupPath;
     if (folder.isEmpty() || folder == "\\" || folder == "/")
-        return showMessage(nullptr, text(9049) + "\n\n" + text(9047), QMessageBox::Warning);
+        return showMessage(nullptr, text(Text::NoBackupDirectory) + "\n\n" + text(Text::NotBackedUp),
+                           QMessageBox::Warning);
 
     bool exists = false;
     if (!showErrors("HFWBackupDB", [&] { exists = hasBackupFolder(folder, nullptr); })) return;
-    if (!exists) return showMessage(nullptr, text(9047));
+    if (!exists) return showMessage(nullptr, text(Text::NotBackedUp));
     if (registry.AssignReqPrompt && !mayOverwrite(joinPath(folder, gDBName))) return;
 
     // After a failure the next backup stays due.
@@ -67,7 +72,7 @@ void HFWBackupDB(RegistryInfo &registry) {
 
 // ---- Repair and compact ----
 
-static void workOnDatabase(frmMain &main, int step, void (*work)(const QString &path)) {
+static void workOnDatabase(frmMain &main, TextEntry step, void (*work)(const QString &path)) {
     main.UnloadAllForms();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // windows let go of it at their end
     MsgSplash message(text(step));
@@ -78,11 +83,12 @@ static void workOnDatabase(frmMain &main, int step, void (*work)(const QString &
 }
 
 void HFWRepairDB(frmMain &main) {
-    showErrors("DBUtility/HFWRepairDB", [&] { workOnDatabase(main, 9032, repairDatabase); });
+    showErrors("DBUtility/HFWRepairDB", [&] { workOnDatabase(main, Text::Repairing, repairDatabase); });
 }
 
 void HFWCompactDB(frmMain &main) {
-    if (!showErrors("DBUtility/HFWCompactDB", [&] { workOnDatabase(main, 9039, compactDatabase); }))
+    if (!showErrors("DBUtility/HFWCompactDB",
+                    [&] { workOnDatabase(main, Text::Compacting, compactDatabase); }))
         main.reopenWindows();  // the database is as it was
 }
 
@@ -109,3 +115,5 @@ void DeleteAnAccount(Database &db, const QString &account, int deletionType, con
             row.update();
         });
 }
+
+}  // namespace console

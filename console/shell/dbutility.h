@@ -3,9 +3,12 @@
 #include <QString>
 
 class Database;
+class QWidget;
+
+namespace console {
+
 class frmMain;
 struct RegistryInfo;
-class QWidget;
 
 /// Copies the main database, and those of the scheduler and the archive beside it, to the backup folder.
 /// Each copy is the database as it stands at one moment; one that fails leaves the previous copy there.
@@ -21,3 +24,5 @@ void DeleteAnAccount(Database &db, const QString &account, int deletionType, con
 
 /// Whether the folder for the backups exists; the operator is asked whether it should be made.
 bool hasBackupFolder(const QString &folder, QWidget *parent);
+
+}  // namespace console

@@ -1,9 +1,12 @@
 #include "drives.h"
 
 #include "common.h"
+#include "texts/console/shell.h"
 
 #include <QRegularExpression>
 #include <QStorageInfo>
+
+namespace console {
 
 static bool isOnNetwork(const QStorageInfo &drive) {
     static const QRegularExpression types("^(nfs|cifs|smb|fuse\\.sshfs|davfs|afs|ncp)");
@@ -35,7 +38,9 @@ QString driveOf(const QString &folder, const QStringList &drives) {
 QString driveHint(const QString &folder) {
     static const QRegularExpression removable("^(/run)?/media/[^/]+/[^/]+");  // user and label
     const QStringList all = drives();
-    if (isOnNetwork(QStorageInfo(driveOf(folder, all)))) return text(3209);
+    if (isOnNetwork(QStorageInfo(driveOf(folder, all)))) return text(Text::NetworkDriveFailed);
     const QString disk = removable.match(folder).captured();
-    return disk.isEmpty() || all.contains(disk) ? QString() : text(3208) + disk;
+    return disk.isEmpty() || all.contains(disk) ? QString() : text(Text::InsertDisk) + disk;
 }
+
+}  // namespace console

@@ -6,20 +6,24 @@
 #include "platform/forms/messages.h"
 #include "platform/forms/waits.h"
 #include "systemsettings.h"
+#include "texts/console/editor.h"
+
+namespace console {
 
 struct EditCommands::TransactionView {
     const char *item;
-    int status;
+    TextEntry status;
     bool anyField;  // can be edited, not only the odometer
     void (TransactionCommands::*edit)(bool on);
     void (EditCommands::*showState)(bool on);
 };
 
 const EditCommands::TransactionView EditCommands::Views[] = {
-    {"mnuEditImCompleted", 5989, true, &TransactionCommands::transEditImcomplete,
+    {"mnuEditImCompleted", Text::EditingIncomplete, true, &TransactionCommands::transEditImcomplete,
      &EditCommands::MenuEditImCompletedState},
-    {"mnuEditOdom", 5991, false, &TransactionCommands::transEditBadOdom, &EditCommands::MenuEditOdomState},
-    {"mnuEditTrans", 5990, true, &TransactionCommands::transEditTransactions,
+    {"mnuEditOdom", Text::EditingBadOdometers, false, &TransactionCommands::transEditBadOdom,
+     &EditCommands::MenuEditOdomState},
+    {"mnuEditTrans", Text::EditingTransactions, true, &TransactionCommands::transEditTransactions,
      &EditCommands::MenuEditTransState},
 };
 
@@ -68,7 +72,7 @@ void EditCommands::toggle(const TransactionView &view) {
     if (view.anyField) transactions().transSetToEditable(on);
     (transactions().*view.edit)(on);
     (this->*view.showState)(on);
-    ShowStatusText(text(on ? view.status : 9025));
+    ShowStatusText(text(on ? view.status : Text::BrowsingTransactions));
 }
 
 void EditCommands::MenuEditImCompletedState(bool on) {
@@ -111,14 +115,14 @@ void EditCommands::beginCardDefaults(RecordEditor &editor) {
     editor.cards().cardTabSetCardDefaults(true);
     if (editor.currentTab() == RecordEditor::Accounts) editor.accounts().AcctTabLoadCardDefault(true);
     if (editor.currentTab() == RecordEditor::Cards) {
-        ShowStatusText(text(5955));
+        ShowStatusText(text(Text::EditingCardDefaults));
         editor.cards().cardTabLoadCardDefault(editor.cards().cardType());
     }
 }
 
 void EditCommands::endCardDefaults(RecordEditor &editor) {
     if (editor.currentTab() == RecordEditor::Accounts) {
-        ShowStatusText(text(9024));
+        ShowStatusText(text(Text::BrowsingAccounts));
         editor.accounts().AcctTabLoadCardDefault(false);
     }
     if (editor.currentTab() == RecordEditor::Cards) {
@@ -126,8 +130,10 @@ void EditCommands::endCardDefaults(RecordEditor &editor) {
             showMessage(editor.window(), "The card defaults has been changed");
             editor.cards().cardTabNeedUpdate();
         }
-        ShowStatusText(text(9021));
+        ShowStatusText(text(Text::BrowsingCards));
         editor.cards().cardTabFormReset();
     }
     editor.cards().cardTabSetCardDefaults(false);
 }
+
+}  // namespace console

@@ -2,6 +2,8 @@
 
 #include "recordeditor.h"
 
+namespace console {
+
 class Commands;
 class frmMain;
 
@@ -34,3 +36,5 @@ private:
     frmMain &m_main;
     Commands &m_commands;
 };
+
+}  // namespace console

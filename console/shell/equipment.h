@@ -4,6 +4,8 @@
 
 class QWidget;
 
+namespace console {
+
 /// The windows for tank gauges, pumps and fuel providers.
 class Equipment {
 public:
@@ -17,3 +19,5 @@ public:
     virtual void editPumps(const QString &siteId, const QString &siteName,
                            QWidget *owner) = 0;  // `frmPumpConfiguration`
 };
+
+}  // namespace console

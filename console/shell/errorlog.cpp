@@ -7,6 +7,7 @@
 #include "platform/forms/grid.h"
 #include "platform/system/files.h"
 #include "reports.h"
+#include "texts/console/shell.h"
 
 #include <QHeaderView>
 #include <QIcon>
@@ -14,22 +15,26 @@
 #include <QMenuBar>
 #include <QShortcut>
 
+namespace console {
+
 struct frmErrLog::Table {
     const char *name;
     const char *item;
-    int text;
+    TextEntry text;
     const char *layout;  // of its printed report
 };
 
 const frmErrLog::Table frmErrLog::Tables[] = {
-    {"RadEvavErrors", "mnuIPError", 3202, "eRadEvav Errors.vsr"},
-    {"RadEvavCmds", "mnuCmdError", 3203, "eRadEvav Cmds.vsr"},
-    {"Errors", "mnuRunTimeError", 3204, "eRun Time Errors.vsr"},
+    {"RadEvavErrors", "mnuIPError", Text::SocketErrors, "eRadEvav Errors.vsr"},
+    {"RadEvavCmds", "mnuCmdError", Text::SocketMessages, "eRadEvav Cmds.vsr"},
+    {"Errors", "mnuRunTimeError", Text::RunTimeErrors, "eRun Time Errors.vsr"},
 };
 
 static QString logFileOf(const QString &program) {
-    const std::pair<int, const char *> programs[] = {
-        {3231, "HFWerr.mdb"}, {3232, "Tallixerr.mdb"}, {3223, "HCerr.mdb"}, {3224, "KELTerr.mdb"}};
+    const std::pair<TextEntry, const char *> programs[] = {{Text::ConsoleLog, "HFWerr.mdb"},
+                                                           {Text::ReporterLog, "Tallixerr.mdb"},
+                                                           {Text::HarborClerkLog, "HCerr.mdb"},
+                                                           {Text::SchedulerLog, "KELTerr.mdb"}};
     for (const auto &[name, file] : programs)
         if (program.trimmed() == text(name)) return file;
     return {};
@@ -45,7 +50,7 @@ void openErrorLog(const QString &caption, const QString &fileName) {
 }
 
 frmErrLog::frmErrLog(const QString &caption, const QString &fileName)
-    : Form("frmErrLog", caption + ' ' + text(3200)),
+    : Form("frmErrLog", caption + ' ' + text(Text::ErrorLogs)),
       m_caption(caption),
       m_fileName(fileName),
       m_db(gWorkspace->open(gDBFolder + fileName)) {
@@ -70,7 +75,7 @@ frmErrLog::frmErrLog(const QString &caption, const QString &fileName)
 
 void frmErrLog::addMenus() {
     auto *bar = new QMenuBar(this);
-    QMenu *logs = bar->addMenu(text(3201));
+    QMenu *logs = bar->addMenu(text(Text::LogsMenu));
     for (const Table &table : Tables) {
         QAction *item = logs->addAction(text(table.text), this, [this, &table] {
             showErrors(QString("frmErrLog/%1_Click").arg(table.item), [&] { show(table); });
@@ -79,11 +84,11 @@ void frmErrLog::addMenus() {
         item->setCheckable(true);
         m_tableItems += item;
     }
-    QAction *print = bar->addAction(text(3205), this, [this] { this->print(); });
+    QAction *print = bar->addAction(text(Text::PrintLog), this, [this] { this->print(); });
     print->setObjectName("mnuErrLogPrint");
     print->setEnabled(gMainForm && gMainForm->reports());
-    bar->addAction(text(3206), this, [this] { DeleteAllRecords(); })->setObjectName("mnuErrClear");
-    bar->addAction(text(3207), this, [this] { exit(); })->setObjectName("mnuErrExit");
+    bar->addAction(text(Text::EmptyLog), this, [this] { DeleteAllRecords(); })->setObjectName("mnuErrClear");
+    bar->addAction(text(Text::ExitLog), this, [this] { exit(); })->setObjectName("mnuErrExit");
     layout()->setMenuBar(bar);
 }
 
@@ -139,3 +144,5 @@ void frmErrLog::done(int result) {
     if (isMinimized()) return;
     ignoreErrors([this] { Settings(consoleSettings).set("frmErrLogCurCaption", m_caption); });
 }
+
+}  // namespace console

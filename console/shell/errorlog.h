@@ -7,6 +7,8 @@
 class Grid;
 class QAction;
 
+namespace console {
+
 /// Opens a window on the errors and messages that a program has logged beside the main database, unless
 /// the file is missing. Without a file name the caption tells whose log it is, such as "Halcyon".
 void openErrorLog(const QString &caption, const QString &fileName = {});
@@ -38,3 +40,5 @@ private:
     const Table *m_table = nullptr;
     QList<QAction *> m_tableItems;
 };
+
+}  // namespace console

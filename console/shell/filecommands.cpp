@@ -14,6 +14,8 @@
 
 #include <QFileDialog>
 
+namespace console {
+
 FileCommands::FileCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
     m_commands.provide("mnuFileOpen", [this] { open(); });
     if (m_main.configuration()) m_commands.provide("mnuFileArchive", [this] { archive(); });
@@ -75,3 +77,5 @@ void FileCommands::compact() {
     if (m_main.reports() && m_main.reports()->isLinked()) m_main.reports()->closeReporter();
     HFWCompactDB(m_main);
 }
+
+}  // namespace console

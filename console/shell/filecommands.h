@@ -2,6 +2,8 @@
 
 #include <QString>
 
+namespace console {
+
 class Commands;
 class frmMain;
 
@@ -23,3 +25,5 @@ private:
 /// Makes the windows use another main database, which must bear its usual name, and offers to keep its
 /// folder as the default one. False: it was refused.
 bool useDatabase(const QString &path, frmMain &main);
+
+}  // namespace console

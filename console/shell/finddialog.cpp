@@ -4,12 +4,16 @@
 #include "platform/forms/datasource.h"
 #include "platform/forms/grid.h"
 #include "recordeditor.h"
+#include "texts/console/shell.h"
 
 #include <QPushButton>
 
+namespace console {
+
 static QString title(RecordEditor::Tab tab) {
-    constexpr int names[] = {4222, 4220, 4221, 4223};
-    return text(4200) + ' ' + text(names[tab]);
+    constexpr TextEntry names[] = {Text::InSiteTab, Text::InAccountTab, Text::InCardTab,
+                                   Text::InTransactionTab};
+    return text(Text::Find) + ' ' + text(names[tab]);
 }
 
 static std::vector<ListEntry> titles(const std::vector<GridColumn> &columns) {
@@ -24,16 +28,17 @@ frmFind::frmFind(RecordEditor &editor)
       m_columns(editor.grid(editor.currentTab()).columns()) {
     setContent(row({
         column({
-            textField("txtFindWhat", text(4201)).width(24).to(m_findWhat),
-            dropDown("cboSearch", text(4202), titles(m_columns)).width(24).to(m_field),
-            dropDown("cboMatch", text(4203), {{text(4204)}, {text(4205)}, {text(4206)}})
+            textField("txtFindWhat", text(Text::FindWhat)).width(24).to(m_findWhat),
+            dropDown("cboSearch", text(Text::OnField), titles(m_columns)).width(24).to(m_field),
+            dropDown("cboMatch", text(Text::Match),
+                     {{text(Text::WholeField)}, {text(Text::StartOfField)}, {text(Text::AnyPartOfField)}})
                 .width(24)
                 .to(m_match),
         }),
         column({
-            okButton("cmdFind", text(4210), [this] { findFirst(); }).to(m_first).disabled(),
-            button("cmdNext", text(4211), [this] { findNext(); }).to(m_next).disabled(),
-            cancelButton("cmdCancel", text(4212)),
+            okButton("cmdFind", text(Text::FindFirst), [this] { findFirst(); }).to(m_first).disabled(),
+            button("cmdNext", text(Text::FindNext), [this] { findNext(); }).to(m_next).disabled(),
+            cancelButton("cmdCancel", text(Text::CloseFind)),
         }),
     }));
     if (m_columns.empty()) return;  // the tab has no records
@@ -72,7 +77,9 @@ bool frmFind::ExecuteFindProc(qint64 from) {
         found = position >= 0 && m_source.moveTo(position);
         if (found) return;
         m_source.refresh();
-        showMessage(this, text(9053));
+        showMessage(this, text(Text::NothingFound));
     });
     return found;
 }
+
+}  // namespace console

@@ -6,8 +6,11 @@
 #include <optional>
 
 class DataSource;
-class RecordEditor;
 struct GridColumn;
+
+namespace console {
+
+class RecordEditor;
 
 /// Finds records on the record editor's current tab: frmFind(editor).exec().
 class frmFind : public Form {
@@ -28,3 +31,5 @@ private:
     DropDown *m_field, *m_match;
     QPushButton *m_first, *m_next;
 };
+
+}  // namespace console

@@ -5,6 +5,7 @@
 #include "drives.h"
 #include "platform/system/files.h"
 #include "registry.h"
+#include "texts/console/shell.h"
 
 #include <QApplication>
 #include <QDir>
@@ -12,8 +13,10 @@
 #include <QStyle>
 #include <QTreeWidget>
 
+namespace console {
+
 frmDirectory::frmDirectory(const QString &TheDefaultPAth, const RegistryInfo &registry, QWidget *parent)
-    : Form("frmDirectory", text(4600), parent),
+    : Form("frmDirectory", text(Text::SelectDirectory), parent),
       m_start(TheDefaultPAth.isEmpty() ? registry.AssignBackupPath : TheDefaultPAth),
       m_databaseFolder(registry.AssignTheDBPath),
       m_folders(new QTreeWidget) {
@@ -25,13 +28,13 @@ frmDirectory::frmDirectory(const QString &TheDefaultPAth, const RegistryInfo &re
     for (const QString &drive : drives()) entries.push_back({drive});
     setContent(column({
         column({
-            plainText("lblSelected", text(4601)),
+            plainText("lblSelected", text(Text::BackupGoesTo)),
             textField("txtSelected", {}).to(m_selected),
-            plainText("lblFolders", text(4602)),
+            plainText("lblFolders", text(Text::ChooseDirectory)),
             m_folders,
         }),
-        dropDown("drvList", text(4603), entries).to(m_drives),
-        buttons({button("cmdOK", text(501), [this] { confirm(); })}),
+        dropDown("drvList", text(Text::Drives), entries).to(m_drives),
+        buttons({button("cmdOK", text(Text::OK), [this] { confirm(); })}),
     }));
     connect(m_folders, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem *item) {
         if (item) m_selected->setText(item->data(0, Qt::UserRole).toString());
@@ -111,8 +114,10 @@ void frmDirectory::confirm() {
     if (!hasBackupFolder(folder, this)) return;
     if (isSameFolder(folder, m_databaseFolder)) {
         QApplication::beep();
-        return showMessage(this, text(4610));
+        return showMessage(this, text(Text::SameDirectoryAsDatabase));
     }
     emit ReturnTheSelectedPath(folder);
     accept();
 }
+
+}  // namespace console

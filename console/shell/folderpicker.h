@@ -3,6 +3,9 @@
 #include "platform/forms/form.h"
 
 class QTreeWidget;
+
+namespace console {
+
 struct RegistryInfo;
 
 /// Lets the operator choose the folder for the backups, which can't be that of the main database:
@@ -31,3 +34,5 @@ private:
     QTreeWidget *m_folders;
     TextField *m_selected;
 };
+
+}  // namespace console

@@ -6,6 +6,8 @@
 
 #include <QScreen>
 
+namespace console {
+
 void FrmAttributes::GetMorePower(QWidget *window) {
     m_window = window;
     if (gMainForm && InWindowList) gMainForm->UpdateWindowList(true, window);
@@ -36,3 +38,5 @@ bool FrmAttributes::ConfirmDiscardEdits() const {
                                      QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning, {},
                                      QMessageBox::No) == QMessageBox::Yes;
 }
+
+}  // namespace console

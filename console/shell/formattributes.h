@@ -3,6 +3,8 @@
 #include <QPointer>
 #include <QWidget>
 
+namespace console {
+
 /// What each working window of the console owns in its member `My`: its entry in the Window menu and
 /// how it stands to other windows.
 class FrmAttributes {
@@ -23,3 +25,5 @@ public:
 private:
     QPointer<QWidget> m_window;
 };
+
+}  // namespace console

@@ -2,6 +2,8 @@
 
 #include "converter/transmute.h"
 
+namespace console {
+
 std::unique_ptr<Workspace> gWorkspace;
 frmMain *gMainForm = nullptr;
 std::unique_ptr<Transmute> gConverter;
@@ -16,3 +18,5 @@ bool gViewStatusBar = true;
 bool gDefaultDBChanged = false;
 bool gRestarting = false;
 bool gClosing = false;
+
+}  // namespace console

@@ -4,8 +4,11 @@
 
 #include <memory>
 
-class frmMain;
 class Transmute;
+
+namespace console {
+
+class frmMain;
 
 /// What every window of the console shares while it runs. The main window sets it when it loads.
 
@@ -23,3 +26,5 @@ extern bool gViewStatusBar;     // and shows its status bar
 extern bool gDefaultDBChanged;  // the operator chose another main database in the options
 extern bool gRestarting;        // the console starts again on it
 extern bool gClosing;           // the console closes while a conversion runs
+
+}  // namespace console

@@ -11,6 +11,8 @@
 #include <QTextBrowser>
 #include <QVBoxLayout>
 
+namespace console {
+
 static const QString HelpFile = "HALCYON FOR WINDOWS.HLP";
 
 static QUrl pageOf(HelpContext context) {
@@ -75,3 +77,5 @@ HelpWindow::HelpWindow(HelpContext context, QWidget *parent)
 void HelpWindow::turnTo(HelpContext context) {
     m_pages->setSource(pageOf(context));
 }
+
+}  // namespace console

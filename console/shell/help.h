@@ -4,6 +4,8 @@
 
 class QTextBrowser;
 
+namespace console {
+
 /// The pages of the help file, by the numbers under which the programs open them.
 enum class HelpContext { StartUp = 3, Contents = 4, DosUsers = 29 };
 
@@ -20,3 +22,5 @@ public:
 private:
     QTextBrowser *m_pages;
 };
+
+}  // namespace console

@@ -13,6 +13,7 @@
 #include "sitecommands.h"
 #include "splash.h"
 #include "systemsettings.h"
+#include "texts/console/shell.h"
 #include "viewcommands.h"
 
 #include <QApplication>
@@ -20,16 +21,18 @@
 #include <QScopedValueRollback>
 #include <QToolBar>
 
+namespace console {
+
 /// Makes one of the console's parts, whose in-process component may be missing.
 template <class Part, class... Args>
 static std::unique_ptr<Part> make(const std::function<std::unique_ptr<Part>(Args...)> &maker,
-                                  int componentText, std::type_identity_t<Args>... args) {
+                                  TextEntry componentText, std::type_identity_t<Args>... args) {
     if (!maker) return nullptr;
     try {
         return maker(args...);
     } catch (const Error &error) {
         if (error.number() != ErrorNumber::ComponentMissing) throw;
-        throw Error(error.number(), text(componentText) + " " + text(420));
+        throw Error(error.number(), text(componentText) + " " + text(Text::IsMissing));
     }
 }
 
@@ -37,23 +40,23 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
     : m_modules(std::move(modules)), m_registry(registry) {
     gMainForm = this;
     setObjectName("frmMain");
-    setWindowTitle(text(1999));
+    setWindowTitle(text(Text::Halcyon));
 
     auto *tools = new QToolBar(this);
     tools->setObjectName("tbToolBar");
     tools->setMovable(false);
     addToolBar(tools);
     setContextMenuPolicy(Qt::NoContextMenu);  // it would offer to hide the toolbar
-    m_commands = std::make_unique<Commands>(menuBar(), tools, texts());
+    m_commands = std::make_unique<Commands>(menuBar(), tools);
     connect(m_commands.get(), &Commands::highlighted, this,
-            [this](const QString &caption) { showStatus(menuHelp(caption, texts())); });
+            [this](const QString &caption) { showStatus(menuHelp(caption)); });
 
     m_windowList.loadRecentWindows();
     if (hasRecordEditor()) m_edit = std::make_unique<EditCommands>(*this);
-    m_siteCommands = make(m_modules.siteCommands, 410, *this);
-    m_reports = make(m_modules.reports, 411, *this);
-    m_equipment = make(m_modules.equipment, 0, *this);
-    m_configuration = make(m_modules.configuration, 0);
+    m_siteCommands = make(m_modules.siteCommands, Text::ConduitFile, *this);
+    m_reports = make(m_modules.reports, Text::RubricFile, *this);
+    m_equipment = make(m_modules.equipment, {}, *this);
+    m_configuration = make(m_modules.configuration, {});
     m_file = std::make_unique<FileCommands>(*this);
     gViewStatusBar = consoleSettings.number("ViewStatusBar", 1);
     m_view = std::make_unique<ViewCommands>(*this);
@@ -166,14 +169,16 @@ bool frmMain::focusNextPrevChild(bool next) {
     return true;
 }
 
-static bool confirmed(QWidget *window, int question) {
-    return ask(window, text(question)) == QMessageBox::Yes && ask(window, text(9015)) == QMessageBox::Yes;
+static bool confirmed(QWidget *window, TextEntry question) {
+    return ask(window, text(question)) == QMessageBox::Yes &&
+           ask(window, text(Text::AreYouSure)) == QMessageBox::Yes;
 }
 
 bool frmMain::mayClose() {
     if (m_recordEditor && !m_recordEditor->SaveAnyChangeHasBeenMade()) return false;
-    if (m_reports && m_reports->isBusy() && !confirmed(this, 9051)) return false;
-    if (m_siteCommands && m_siteCommands->isServerBusy() && !confirmed(this, 9012)) return false;
+    if (m_reports && m_reports->isBusy() && !confirmed(this, Text::ReporterBusy)) return false;
+    if (m_siteCommands && m_siteCommands->isServerBusy() && !confirmed(this, Text::CommunicationActive))
+        return false;
     if (gConverter) {
         if (gConverter->Cancel()) return false;
         gClosing = true;
@@ -186,7 +191,7 @@ bool frmMain::mayClose() {
 void frmMain::unload() {
     hide();
     for (QWidget *window : otherWindows()) window->hide();
-    const MsgSplash message(text(gRestarting ? 9056 : 9001), !gRestarting);
+    const MsgSplash message(text(gRestarting ? Text::SwitchingDatabase : Text::Exiting), !gRestarting);
     logErrors(
         "frmMain/Form_Unload",
         [this] {
@@ -205,3 +210,5 @@ void frmMain::backUpWhenDue() {
     HFWBackupDB(m_registry);
     m_registry.saveLastTimeBackup();
 }
+
+}  // namespace console

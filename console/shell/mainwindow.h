@@ -8,6 +8,8 @@
 #include <QMainWindow>
 #include <QPointer>
 
+namespace console {
+
 class EditCommands;
 class FileCommands;
 class ViewCommands;
@@ -76,3 +78,5 @@ private:
     std::unique_ptr<ViewCommands> m_view;
     QList<QPointer<QWidget>> m_minimised;  // hidden while the main window is minimised
 };
+
+}  // namespace console

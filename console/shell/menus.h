@@ -1,16 +1,18 @@
 #pragma once
 
-#include <span>
+#include "platform/system/texts.h"
 
-/// The main window's menus and toolbar as they stand on the screen. Captions and tool tips are
-/// numbers of the string table; the names are those by which the console addresses its commands.
+namespace console {
+
+/// The main window's menus and toolbar as they stand on the screen. The names
+/// are those by which the console addresses its commands.
 
 struct MenuItem {
     enum Flag { Checkable = 1, Hidden = 2, Disabled = 4, Submenu = 8 };
 
     int level;  // 0: a menu of the menu bar; its items follow with one more
     const char *name;
-    int text = 0;  // 0: a separator
+    TextEntry text = {};  // none: a separator
     int flags = 0;
     const char *shortcut = "";
 };
@@ -25,9 +27,11 @@ struct ToolButton {
     };  // of the View buttons one at most is pressed
 
     const char *key = "";  // empty: a separator
-    int text = 0;
+    TextEntry text = {};
     const char *item = "";  // the menu item that it runs
     const char *icon = "";  // data/icons/<icon>.svg
     int flags = 0;
 };
 std::span<const ToolButton> toolButtons();
+
+}  // namespace console

@@ -4,11 +4,14 @@
 #include "platform/forms/grid.h"
 #include "platform/system/files.h"
 #include "programfiles.h"
+#include "texts/console/shell.h"
 
 #include <QHeaderView>
 #include <QTreeWidget>
 
-frmModuleInfo::frmModuleInfo(QWidget *parent) : Form("frmModuleInfo", text(3400), parent) {
+namespace console {
+
+frmModuleInfo::frmModuleInfo(QWidget *parent) : Form("frmModuleInfo", text(Text::ModuleInfoTitle), parent) {
     auto *list = new QTreeWidget;
     list->setObjectName("lstModules");
     list->setRootIsDecorated(false);
@@ -22,5 +25,7 @@ frmModuleInfo::frmModuleInfo(QWidget *parent) : Form("frmModuleInfo", text(3400)
     }
     list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     list->setMinimumSize(list->header()->length() + 20, list->sizeHintForRow(0) * 10);
-    setContent(column({list, buttons({cancelButton("cmdOK", text(501))})}));
+    setContent(column({list, buttons({cancelButton("cmdOK", text(Text::OK))})}));
 }
+
+}  // namespace console

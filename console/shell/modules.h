@@ -3,6 +3,8 @@
 #include <functional>
 #include <memory>
 
+namespace console {
+
 class Configuration;
 class Equipment;
 class frmMain;
@@ -21,3 +23,5 @@ struct Modules {
     std::function<std::unique_ptr<Configuration>()> configuration;
 };
 Modules consoleModules();
+
+}  // namespace console

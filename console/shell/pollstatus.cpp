@@ -3,21 +3,32 @@
 #include "common.h"
 #include "globals.h"
 #include "platform/forms/grid.h"
+#include "texts/console/shell.h"
 
 #include <QHeaderView>
 #include <QScreen>
+
+namespace console {
 
 /// Those of the system that no program fills are left out.
 static std::vector<GridColumn> columns() {
     const struct {
         const char *field;
-        int title;
+        TextEntry title;
         int width;
     } shown[] = {
-        {"SiteID", 4400, 6},          {"Date", 4401, 10},           {"TransPoll", 4402, 9},
-        {"GaugePoll", 4403, 9},       {"Update", 4404, 9},          {"Backup", 4405, 9},
-        {"Restore", 4406, 9},         {"SysBackup", 4407, 9},       {"SysRestore", 4408, 9},
-        {"Qul2TransImprt", 4409, 12}, {"R410TransImprt", 4410, 12}, {"Memo", 4414, 40},
+        {"SiteID", Text::PollSite, 6},
+        {"Date", Text::PollDate, 10},
+        {"TransPoll", Text::TransactionPoll, 9},
+        {"GaugePoll", Text::GaugePoll, 9},
+        {"Update", Text::CardUpdate, 9},
+        {"Backup", Text::CardBackup, 9},
+        {"Restore", Text::CardRestore, 9},
+        {"SysBackup", Text::SystemBackup, 9},
+        {"SysRestore", Text::SystemRestore, 9},
+        {"Qul2TransImprt", Text::Quill2Import, 12},
+        {"R410TransImprt", Text::R410Import, 12},
+        {"Memo", Text::StatusComment, 40},
     };
     std::vector<GridColumn> columns;
     for (const auto &[field, title, width] : shown) columns.push_back({field, text(title), width});
@@ -25,14 +36,14 @@ static std::vector<GridColumn> columns() {
 }
 
 frmPollStatus::frmPollStatus(QWidget *parent)
-    : Form("frmPollStatus", text(4399), parent), m_db(gWorkspace->open(gDBPath)) {
+    : Form("frmPollStatus", text(Text::PollStatusTitle), parent), m_db(gWorkspace->open(gDBPath)) {
     m_log.open(m_db.edit("SELECT * FROM SitePollLog ORDER BY Date DESC, SiteID"));
     auto *grid = new Grid("dbgPollStatus", m_log, columns());
     setContent(column({
         grid,
         buttons({
-            button("CmdClean", text(512), [this] { DeleteAllRecords(); }),
-            cancelButton("cmdCancel", text(502)),
+            button("CmdClean", text(Text::ClearLog), [this] { DeleteAllRecords(); }),
+            cancelButton("cmdCancel", text(Text::Cancel)),
         }),
     }));
     const QSize whole(grid->horizontalHeader()->length() + 60, 500);
@@ -43,3 +54,5 @@ void frmPollStatus::DeleteAllRecords() {
     showErrors("frmPollStatus/DeleteAllRecords", [this] { m_db.execute("DELETE FROM SitePollLog"); });
     m_log.refresh();
 }
+
+}  // namespace console

@@ -3,6 +3,8 @@
 #include "platform/forms/datasource.h"
 #include "platform/forms/form.h"
 
+namespace console {
+
 /// How the operations on the sites ended, the newest day first: frmPollStatus(window).exec().
 class frmPollStatus : public Form {
 public:
@@ -14,3 +16,5 @@ private:
     Database m_db;
     DataSource m_log;
 };
+
+}  // namespace console

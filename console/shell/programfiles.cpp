@@ -3,8 +3,11 @@
 #include "common.h"
 #include "platform/system/files.h"
 #include "platform/system/fileversion.h"
+#include "texts/console/shell.h"
 
 #include <QFileInfo>
+
+namespace console {
 
 static ProgramFile programFile(const QString &folder, const QString &wholeName, const QString &fileName) {
     const QFileInfo named(fileName);
@@ -16,7 +19,14 @@ static ProgramFile programFile(const QString &folder, const QString &wholeName, 
 }
 
 std::vector<ProgramFile> programFiles(const QString &folder) {
+    constexpr std::pair<TextEntry, TextEntry> modules[] = {
+        {Text::ConsoleModule, Text::ConsoleModuleFile},   {Text::SchedulerModule, Text::SchedulerModuleFile},
+        {Text::ReporterModule, Text::ReporterModuleFile}, {Text::ClientModule, Text::ClientModuleFile},
+        {Text::CriteriaModule, Text::CriteriaModuleFile}, {Text::ConverterModule, Text::ConverterModuleFile},
+        {Text::ServerModule, Text::ServerModuleFile},     {Text::UpdaterModule, Text::UpdaterModuleFile}};
     std::vector<ProgramFile> files;
-    for (int i = 0; i < 8; ++i) files.push_back(programFile(folder, text(3401 + i), text(3409 + i)));
+    for (const auto &[name, file] : modules) files.push_back(programFile(folder, text(name), text(file)));
     return files;
 }
+
+}  // namespace console

@@ -3,6 +3,8 @@
 #include <QDate>
 #include <vector>
 
+namespace console {
+
 /// One of the system's programs and components, as its file beside the console is.
 struct ProgramFile {
     QString wholeName;
@@ -12,3 +14,5 @@ struct ProgramFile {
     QDate date;       // of its last change
 };
 std::vector<ProgramFile> programFiles(const QString &folder);
+
+}  // namespace console

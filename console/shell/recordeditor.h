@@ -5,6 +5,9 @@
 class DataSource;
 class Grid;
 class QWidget;
+
+namespace console {
+
 class RecordNews;
 
 /// What the menus do on the Accounts, Cards and Transactions tabs, as far as the tabs can.
@@ -81,3 +84,5 @@ public:
     virtual void ToggleControls() = 0;         // the options
     virtual void UpdateCaptions() = 0;         // the operator's own words for some fields
 };
+
+}  // namespace console

@@ -5,6 +5,8 @@
 #include "platform/forms/steps.h"
 #include "platform/system/settings.h"
 
+namespace console {
+
 /// "mm/dd/yy"; an empty text means today.
 static QDate dateFrom(const QString &text) {
     if (text.isEmpty()) return QDate::currentDate();
@@ -50,3 +52,5 @@ void RegistryInfo::saveLastTimeBackup() const {
     if (!AssignLastTimeBackup.isValid()) return;  // an empty text would count as today
     Settings(SettingsKey::Database).set("BackLast", AssignLastTimeBackup.toString("MM/dd/yy"));
 }
+
+}  // namespace console

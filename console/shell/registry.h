@@ -3,6 +3,8 @@
 #include <QDate>
 #include <QString>
 
+namespace console {
+
 /// The console's copies of the settings that it shares with the other programs, or keeps for the main
 /// database. Changing a member changes nothing else; SaveRegistryInfo() writes them all.
 struct RegistryInfo {
@@ -24,3 +26,5 @@ struct RegistryInfo {
     bool isBackupDue(QDate today) const;
     void saveLastTimeBackup() const;
 };
+
+}  // namespace console

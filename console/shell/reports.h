@@ -2,6 +2,8 @@
 
 #include <QString>
 
+namespace console {
+
 /// The Reports menu and the link to the report runner. When it is made it checks the canned reports,
 /// lists them in the menu and provides the commands.
 class Reports {
@@ -16,3 +18,5 @@ public:
     /// Prints a table of a logging database, which lies beside the main one.
     virtual void PrintErrorLog(const QString &layout, const QString &database) = 0;
 };
+
+}  // namespace console

@@ -5,6 +5,8 @@
 
 #include <QLocale>
 
+namespace console {
+
 /// Dates are typed as the windows show them.
 static Value typedValue(const QString &typed, FieldType type) {
     const QDate date =
@@ -24,3 +26,5 @@ Search Search::forText(const QString &typed, const QString &field, FieldType typ
         return {"substr(" + column + ", 1, ?) = ? COLLATE NOCASE", {text.size(), text}};
     return {"instr(lower(" + column + "), lower(?)) > 0", {text}};
 }
+
+}  // namespace console

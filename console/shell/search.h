@@ -4,6 +4,8 @@
 
 #include <vector>
 
+namespace console {
+
 enum class Match { WholeField, StartOfField, AnyPartOfField };
 
 /// An SQL condition for a recordset, with its values.
@@ -15,3 +17,5 @@ struct Search {
     /// where a field of that type can't hold it.
     static Search forText(const QString &typed, const QString &field, FieldType type, Match match);
 };
+
+}  // namespace console

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+namespace console {
+
 /// The Utilities menu, the imports and the export. When it is made it provides their commands and
 /// "Disconnect"; through the communication client it reaches the communication server.
 class SiteCommands {
@@ -14,3 +16,5 @@ public:
 
     virtual void RequestToGetTransFromTab(const QString &siteId) = 0;  // polls a site
 };
+
+}  // namespace console

@@ -2,6 +2,7 @@
 
 #include "common.h"
 #include "platform/forms/waits.h"
+#include "texts/console/shell.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -10,6 +11,8 @@
 #include <QScreen>
 #include <QThread>
 #include <QVBoxLayout>
+
+namespace console {
 
 // ---- The splash window ----
 
@@ -25,7 +28,7 @@ frmSplash::frmSplash(const QString &TheVersionCaption) : QWidget(nullptr, Qt::Sp
     const QStringList numbers = QApplication::applicationVersion().split('.');
     auto *version = new QLabel(this);
     version->setObjectName("lblVersion");
-    version->setText(text(400) + ": " + TheVersionCaption + ' ' + numbers.mid(0, 2).join('.'));
+    version->setText(text(Text::Version) + ": " + TheVersionCaption + ' ' + numbers.mid(0, 2).join('.'));
     version->setStyleSheet("color: #0a4a66");
     version->adjustSize();
     version->move(LogoSize.width() - 24 - version->width(), 92);
@@ -89,3 +92,5 @@ void MsgSplash::run(const std::function<void()> &work) {
 void MsgSplash::AppChangeText(const QString &text) {
     m_lowerLine->setText(text);
 }
+
+}  // namespace console

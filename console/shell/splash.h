@@ -6,6 +6,8 @@
 
 class QLabel;
 
+namespace console {
+
 /// The product's picture while the console starts. It shows from the beginning:
 ///
 ///     frmSplash splash("HFW");
@@ -37,3 +39,5 @@ public:
 private:
     QLabel *m_lowerLine;
 };
+
+}  // namespace console

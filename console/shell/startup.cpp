@@ -13,9 +13,12 @@
 #include "schema/dbupdater.h"
 #include "splash.h"
 #include "systemsettings.h"
+#include "texts/console/shell.h"
 
 #include <QApplication>
 #include <QFileDialog>
+
+namespace console {
 
 /// In place of the options, which the console doesn't have yet.
 static void chooseFile(RegistryInfo &registry) {
@@ -47,11 +50,13 @@ static void chooseDatabase(RegistryInfo &registry, const Modules &modules, const
 
 static bool findDatabase(RegistryInfo &registry, const Modules &modules) {
     QStringList missing;
-    if (registry.AssignTheDBPath.isEmpty()) missing.append(text(9005));
-    if (registry.AssignDefaltDBName.isEmpty()) missing.append(text(9006));
-    if (!missing.isEmpty()) chooseDatabase(registry, modules, missing.join('\n') + "\n\n" + text(9044));
+    if (registry.AssignTheDBPath.isEmpty()) missing.append(text(Text::NoDatabasePath));
+    if (registry.AssignDefaltDBName.isEmpty()) missing.append(text(Text::NoDatabaseName));
+    if (!missing.isEmpty())
+        chooseDatabase(registry, modules, missing.join('\n') + "\n\n" + text(Text::SelectDatabaseInOptions));
     if (registry.AssignTheDBPath.isEmpty() || registry.AssignDefaltDBName.isEmpty()) {
-        showMessage(nullptr, text(9003) + "\n" + text(9004), QMessageBox::Critical);
+        showMessage(nullptr, text(Text::CriticalError) + "\n" + text(Text::NoDatabaseSelected),
+                    QMessageBox::Critical);
         return false;
     }
     registry.NoDatabase = false;
@@ -65,7 +70,9 @@ static bool findDatabase(RegistryInfo &registry, const Modules &modules) {
     if (!fileExists(gErrDBPath))
         ignoreErrors([] { compactDatabase(programFolder() + "errtmplt.dat", gErrDBPath); });
     if (fileExists(gDBPath)) return true;
-    chooseDatabase(registry, modules, text(9003) + "\n\n" + text(9013) + " " + gDBPath + "\n" + text(9014));
+    chooseDatabase(registry, modules,
+                   text(Text::CriticalError) + "\n\n" + text(Text::CouldNotLocateFile) + " " + gDBPath +
+                       "\n" + text(Text::CorrectInOptions));
     return false;  // the next start uses what was chosen
 }
 
@@ -73,7 +80,7 @@ static std::unique_ptr<DBUpdater> makeUpdater() {
     try {
         return createComponent<DBUpdater>();
     } catch (const Error &error) {
-        throw Error(error.number(), text(413) + " " + text(420));
+        throw Error(error.number(), text(Text::RatchetFile) + " " + text(Text::IsMissing));
     }
 }
 
@@ -101,7 +108,7 @@ static bool loadSettings() {
         }
     });
     if (damaged) {
-        showMessage(nullptr, text(9007), QMessageBox::Critical);
+        showMessage(nullptr, text(Text::DatabaseCorrupted), QMessageBox::Critical);
         return false;
     }
     if (SystemSettingsFlags.DelDeletedCards) CleanTheDeletedCardTable();
@@ -110,7 +117,8 @@ static bool loadSettings() {
 
 static void tellFailure(const Error &error) {
     const bool missing = error.number() == ErrorNumber::ComponentMissing;
-    const QString reason = text(895) + QString::number(error.number()) + "\n" + text(896) + error.text();
+    const QString reason = text(Text::ErrorNumberLabel) + QString::number(error.number()) + "\n" +
+                           text(Text::ErrorDescriptionLabel) + error.text();
     showMessage(nullptr, missing ? error.text() : reason, QMessageBox::Critical);
 }
 
@@ -151,3 +159,5 @@ void RestartApplication() {
     CloseApplication();
     if (!StartUpApplication(modules)) QApplication::quit();
 }
+
+}  // namespace console

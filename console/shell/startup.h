@@ -2,6 +2,8 @@
 
 #include "modules.h"
 
+namespace console {
+
 /// Opens the main database and shows the main window. False: the console can't run, and the operator
 /// has read why.
 bool StartUpApplication(const Modules &modules);
@@ -9,3 +11,5 @@ bool StartUpApplication(const Modules &modules);
 void CloseApplication();
 /// Starts again on the main database that is the default now, unless the operator keeps the console open.
 void RestartApplication();
+
+}  // namespace console

@@ -3,6 +3,8 @@
 #include "globals.h"
 #include "platform/forms/steps.h"
 
+namespace console {
+
 SystemSettings SystemSettingsFlags;
 
 void InitSystemSettings() {
@@ -32,3 +34,5 @@ void CleanTheDeletedCardTable() {
         SystemSettingsFlags.DelDeletedCards = false;
     });
 }
+
+}  // namespace console

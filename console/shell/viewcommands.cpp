@@ -11,11 +11,15 @@
 #include "platform/forms/waits.h"
 #include "pollstatus.h"
 #include "startup.h"
+#include "texts/console/editor.h"
+#include "texts/console/shell.h"
 
 #include <QAction>
 #include <QApplication>
 #include <QMenu>
 #include <QTimer>
+
+namespace console {
 
 namespace {
 struct TabCommand {
@@ -99,7 +103,7 @@ void ViewCommands::provideLogs() {
         m_commands.provide(item, [program, file = file] { openErrorLog(program, file); });
     }
     m_main.windowList().setOpener("frmErrLog", [](const QString &caption) {
-        openErrorLog(caption.left(caption.size() - text(3200).size()).trimmed());
+        openErrorLog(caption.left(caption.size() - text(Text::ErrorLogs).size()).trimmed());
     });
     m_commands.provide("mnuViewPStatus", [this] {
         showErrors("frmPollStatus/Form_Load", [this] { frmPollStatus(&m_main).exec(); });
@@ -157,7 +161,7 @@ void ViewCommands::toggleNetworkTransactions() {
         editor.transactions().transNetworkTrans();
     else
         editor.transactions().transDoneWithNetworkTrans();
-    ShowStatusText(text(on ? 9026 : 9025));
+    ShowStatusText(text(on ? Text::BrowsingNetworkTransactions : Text::BrowsingTransactions));
 }
 
 void ViewCommands::lockForNetworkView(bool locked) {
@@ -184,7 +188,8 @@ void ViewCommands::editOptions() {
     m_main.configuration()->editOptions(&m_main);
     if (!gDefaultDBChanged) return;
     gDefaultDBChanged = false;
-    if (ask(&m_main, text(9009)) == QMessageBox::Yes) QTimer::singleShot(0, qApp, RestartApplication);
+    if (ask(&m_main, text(Text::OtherDatabaseSelected)) == QMessageBox::Yes)
+        QTimer::singleShot(0, qApp, RestartApplication);
 }
 
 void ViewCommands::toggleStatusBar() {
@@ -221,3 +226,5 @@ void ViewCommands::activate(int index) {
     }
     showWindowList();
 }
+
+}  // namespace console

@@ -5,9 +5,12 @@
 #include <QPointer>
 #include <QWidget>
 
+class QAction;
+
+namespace console {
+
 class Commands;
 class frmMain;
-class QAction;
 
 /// The View and Window menus, and the options.
 class ViewCommands {
@@ -36,3 +39,5 @@ private:
     QList<QAction *> m_windowItems;
     QString m_currentWindow;  // the caption that is checked
 };
+
+}  // namespace console

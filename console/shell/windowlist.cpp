@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+namespace console {
+
 QString WindowList::add(const QString &caption, const QString &name) {
     const auto isListed = [this](const QString &text) {
         return std::any_of(m_entries.begin(), m_entries.end(), [&](const Entry &entry) {
@@ -60,3 +62,5 @@ void WindowList::ReopenRecentWindows() const {
         if (opener != m_openers.end()) opener->second(entry->caption);
     }
 }
+
+}  // namespace console

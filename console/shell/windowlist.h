@@ -5,6 +5,8 @@
 #include <QString>
 #include <vector>
 
+namespace console {
+
 /// The console's open working windows, newest first, as the Window menu lists them, and the windows
 /// that were open when the console last ended.
 class WindowList {
@@ -36,3 +38,5 @@ private:
     std::vector<Entry> m_recent;
     std::map<QString, Opener> m_openers;
 };
+
+}  // namespace console

@@ -2,10 +2,14 @@
 
 #include "console/shell/common.h"
 #include "console/shell/globals.h"
+#include "texts/console/editor.h"
+#include "texts/console/sites.h"
 
 #include <QApplication>
 #include <QListWidget>
 #include <QPushButton>
+
+namespace console {
 
 /// What not everybody who passes the screen should read.
 static void hideUnlessEntered(QLineEdit *field) {
@@ -46,41 +50,50 @@ LayoutItem frmEmployees::content() {
     return column({
         row({
             LayoutItem(m_list).width(20),
-            group("fraPData", text(3536),
+            group(
+                "fraPData", text(Text::PersonalData),
+                {
+                    textField("txtLastName", text(Text::LastName), 50)
+                        .bind("LastName")
+                        .check(required(m_lastName, "Employee's last name is a required entry."))
+                        .to(m_lastName),
+                    textField("txtFirstName", text(Text::FirstName), 50).bind("FirstName"),
+                    textField("txtSSN", text(Text::SocialSecurityNumber), 11)
+                        .width(14)
+                        .keys("[-0-9.]")
+                        .bind("SSN")
+                        .keepEmpty(),
+                    textField("txtAddress1", text(Text::EmployeeAddress), 100)
+                        .keys(Keys::AlphaNum)
+                        .bind("Address1"),
+                    textField("txtCity", text(Text::EmployeeCity), 50).keys(Keys::AlphaNum).bind("City"),
+                    textField("txtState", text(Text::EmployeeState), 20).keys(Keys::AlphaNum).bind("State"),
+                    textField("txtZipCode", text(Text::EmployeeZipCode), 20)
+                        .keys(Keys::AlphaNum)
+                        .bind("ZipCode"),
+                    textField("txtPhNum", text(Text::HomePhone), 30).keys(Keys::Phone).bind("Phone"),
+                    textField("txtCellPager", text(Text::CellPhone), 30).keys(Keys::Phone).bind("CellPhone"),
+                }),
+            group("fraSData", text(Text::SitePersonalData),
                   {
-                      textField("txtLastName", text(3520), 50)
-                          .bind("LastName")
-                          .check(required(m_lastName, "Employee's last name is a required entry."))
-                          .to(m_lastName),
-                      textField("txtFirstName", text(3521), 50).bind("FirstName"),
-                      textField("txtSSN", text(3522), 11).width(14).keys("[-0-9.]").bind("SSN").keepEmpty(),
-                      textField("txtAddress1", text(3523), 100).keys(Keys::AlphaNum).bind("Address1"),
-                      textField("txtCity", text(3524), 50).keys(Keys::AlphaNum).bind("City"),
-                      textField("txtState", text(3525), 20).keys(Keys::AlphaNum).bind("State"),
-                      textField("txtZipCode", text(3526), 20).keys(Keys::AlphaNum).bind("ZipCode"),
-                      textField("txtPhNum", text(3527), 30).keys(Keys::Phone).bind("Phone"),
-                      textField("txtCellPager", text(3528), 30).keys(Keys::Phone).bind("CellPhone"),
-                  }),
-            group("fraSData", text(3537),
-                  {
-                      textField("txtEmpId", text(3529), 25)
+                      textField("txtEmpId", text(Text::EmployeeId), 25)
                           .keys(Keys::AlphaNum)
                           .bind("EmpID")
                           .check(required(m_id, "Employee ID is a required entry."))
                           .to(m_id),
-                      dateField("dtpHireDate", text(3530)).bind("HireDate"),
-                      notesField("txtNotes", text(3531)).bind("Memo"),
-                      checkBox("chkMng", text(3532)).bind("Manager"),
-                      checkBox("chkMainCont", text(3533)).bind("MainCont"),
+                      dateField("dtpHireDate", text(Text::HireDate)).bind("HireDate"),
+                      notesField("txtNotes", text(Text::EmployeeNotes)).bind("Memo"),
+                      checkBox("chkMng", text(Text::Manager)).bind("Manager"),
+                      checkBox("chkMainCont", text(Text::MainContact)).bind("MainCont"),
                   }),
         }),
         row({
-            button("cmdNew", text(504), [this] { addNew(); }).to(m_new),
-            button("CmdDelete", text(505), [this] { remove(); }).to(m_delete),
+            button("cmdNew", text(Text::New), [this] { addNew(); }).to(m_new),
+            button("CmdDelete", text(Text::Delete), [this] { remove(); }).to(m_delete),
             buttons({
-                okButton("cmdOK", text(501), [this] { ok(); }).to(m_ok),
-                cancelButton("cmdCancel", text(502)),
-                button("CmdApply", text(503), [this] { FormSave(); }).to(m_apply),
+                okButton("cmdOK", text(Text::OK), [this] { ok(); }).to(m_ok),
+                cancelButton("cmdCancel", text(Text::Cancel)),
+                button("CmdApply", text(Text::Apply), [this] { FormSave(); }).to(m_apply),
             }),
         }),
     });
@@ -155,5 +168,7 @@ void frmEmployees::ok() {
 
 void frmEmployees::remove() {
     QApplication::beep();
-    if (ask(this, text(9023)) == QMessageBox::Yes) m_employees.remove();
+    if (ask(this, text(Text::DeleteRecordQuestion)) == QMessageBox::Yes) m_employees.remove();
 }
+
+}  // namespace console

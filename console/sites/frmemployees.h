@@ -5,6 +5,8 @@
 
 class QListWidget;
 
+namespace console {
+
 /// The employees of a site.
 class frmEmployees : public Form {
     Q_OBJECT
@@ -30,3 +32,5 @@ private:
     TextField *m_lastName, *m_id;
     QPushButton *m_new, *m_delete, *m_ok, *m_apply;
 };
+
+}  // namespace console

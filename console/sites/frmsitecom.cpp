@@ -4,9 +4,12 @@
 #include "console/shell/globals.h"
 #include "serialsettings.h"
 #include "siterecords.h"
+#include "texts/console/sites.h"
 
 #include <QPushButton>
 #include <QRegularExpression>
+
+namespace console {
 
 namespace {
 constexpr const char *phoneKeys = R"([!"#&'()*,\-./;@0-9PRTW])";
@@ -19,7 +22,9 @@ std::vector<ListEntry> timeouts() {
 }  // namespace
 
 frmSiteCom::frmSiteCom(const QString &siteId, int systemType, QWidget *parent)
-    : Form("frmSiteCom", text(3600), parent), m_siteId(siteId), m_isR410(systemType == SystemCode::R410) {
+    : Form("frmSiteCom", text(Text::DialUpTitle), parent),
+      m_siteId(siteId),
+      m_isR410(systemType == SystemCode::R410) {
     setContent(content());
     fields().setOrder({"CboBaud", "CboStop", "CboLength", "CboParity", "CboTimeout", "cmdOK", "cmdCancel",
                        "CmdApply", "CboPort", "txtLogInName", "txtPass1", "txtPass2", "txtPhone",
@@ -31,41 +36,48 @@ frmSiteCom::frmSiteCom(const QString &siteId, int systemType, QWidget *parent)
 }
 
 LayoutItem frmSiteCom::content() {
-    LayoutItem cancel = cancelButton("cmdCancel", text(502));
+    LayoutItem cancel = cancelButton("cmdCancel", text(Text::Cancel));
     cancel.free = false;  // a wrong password holds the operator here too, but not when he presses Esc
     return column({
         row({
             column({
-                group("FraDial", text(3620),
+                group(
+                    "FraDial", text(Text::DialingInformation),
+                    {
+                        textField("txtPhone", text(Text::DialUpPhone), 25).keys(phoneKeys).bind("SitePhone"),
+                        textField("txtPreDial", text(Text::PreDialString), 30).bind("PreDialStr"),
+                        textField("txtPostDial", text(Text::PostDialString), 30).bind("PostDialStr"),
+                    }),
+                group("FraVerify", text(Text::SiteVerifications),
                       {
-                          textField("txtPhone", text(3601), 25).keys(phoneKeys).bind("SitePhone"),
-                          textField("txtPreDial", text(3602), 30).bind("PreDialStr"),
-                          textField("txtPostDial", text(3603), 30).bind("PostDialStr"),
-                      }),
-                group("FraVerify", text(3621),
-                      {
-                          passwordField("txtLogInName", text(3604), 40)
+                          passwordField("txtLogInName", text(Text::Password1), 40)
                               .bind("LogInName")
                               .check([this] { return checkPassword(); })
                               .to(m_logInName),
-                          passwordField("txtPass1", text(3605), 10).bind("Password1").to(m_password1),
-                          passwordField("txtPass2", text(3606), 10).bind("Password2").to(m_password2),
+                          passwordField("txtPass1", text(Text::Password2), 10)
+                              .bind("Password1")
+                              .to(m_password1),
+                          passwordField("txtPass2", text(Text::Password3), 10)
+                              .bind("Password2")
+                              .to(m_password2),
                       }),
             }),
-            group("FraPort", text(3622),
+            group("FraPort", text(Text::PortInformation),
                   {
-                      dropDown("CboPort", text(3607), serialPorts()).bind("Port"),
-                      dropDown("CboBaud", text(3608), baudRates()).bind("Baud").to(m_baud),
-                      dropDown("CboStop", text(3609), stopBits()).bind("StopBits").to(m_stopBits),
-                      dropDown("CboLength", text(3610), dataBits()).bind("Length").to(m_length),
-                      dropDown("CboParity", text(3611), parities()).bind("Parity").to(m_parity),
-                      comboBox("CboTimeout", text(3612), 2, timeouts()).bind("InActiveTimeout").to(m_timeout),
+                      dropDown("CboPort", text(Text::PortNumber), serialPorts()).bind("Port"),
+                      dropDown("CboBaud", text(Text::BaudRate), baudRates()).bind("Baud").to(m_baud),
+                      dropDown("CboStop", text(Text::StopBits), stopBits()).bind("StopBits").to(m_stopBits),
+                      dropDown("CboLength", text(Text::DataLength), dataBits()).bind("Length").to(m_length),
+                      dropDown("CboParity", text(Text::Parity), parities()).bind("Parity").to(m_parity),
+                      comboBox("CboTimeout", text(Text::InactivityTimeout), 2, timeouts())
+                          .bind("InActiveTimeout")
+                          .to(m_timeout),
                   }),
         }),
         buttons({
-            okButton("cmdOK", text(501), [this] { ok(); }),
+            okButton("cmdOK", text(Text::OK), [this] { ok(); }),
             cancel,
-            button("CmdApply", text(503), [this] { SaveForm(); }).disabled().to(m_apply),
+            button("CmdApply", text(Text::Apply), [this] { SaveForm(); }).disabled().to(m_apply),
         }),
     });
 }
@@ -89,7 +101,7 @@ void frmSiteCom::showSettings() {
 
 bool frmSiteCom::checkPassword() {
     if (!m_isR410 || m_logInName->text().size() == 6) return true;
-    showMessage(this, text(3630));
+    showMessage(this, text(Text::R410PasswordLength));
     return false;
 }
 
@@ -114,3 +126,5 @@ bool frmSiteCom::SaveForm() {
 void frmSiteCom::ok() {
     if (!fields().changed() || SaveForm()) accept();
 }
+
+}  // namespace console

@@ -3,6 +3,8 @@
 #include "platform/database/database.h"
 #include "platform/forms/form.h"
 
+namespace console {
+
 /// How the communication server reaches a site and logs on to its controller.
 class frmSiteCom : public Form {
     Q_OBJECT
@@ -25,3 +27,5 @@ private:
     DropDown *m_baud, *m_parity, *m_length, *m_stopBits, *m_timeout;
     QPushButton *m_apply;
 };
+
+}  // namespace console

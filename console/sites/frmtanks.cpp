@@ -3,6 +3,7 @@
 #include "console/shell/common.h"
 #include "console/shell/globals.h"
 #include "platform/forms/grid.h"
+#include "texts/console/sites.h"
 
 #include <QApplication>
 #include <QGroupBox>
@@ -11,8 +12,10 @@
 #include <QLayout>
 #include <QPushButton>
 
+namespace console {
+
 frmTanks::frmTanks(const QString &siteId, QWidget *parent)
-    : Form("frmTanks", text(4700), parent),
+    : Form("frmTanks", text(Text::TankConfiguration), parent),
       m_siteId(siteId),
       m_db(gWorkspace->open(gDBPath)),
       m_site(m_db, siteId),
@@ -39,44 +42,47 @@ LayoutItem frmTanks::content() {
         const int entry = m_product->findData(id.toString());
         return entry < 0 ? QString() : m_product->itemText(entry).trimmed();
     };
-    m_list =
-        new Grid("lvwTanks", m_tanks,
-                 {{"TankID", text(4701), 8, [](const Value &id) { return text(4701) + id.toString(); }},
-                  {"ProdId", text(4702), 22, product},
-                  {"Ttype", text(4708), 24, [](const Value &type) { return TankTypeText(type.toInt()); }}});
+    m_list = new Grid(
+        "lvwTanks", m_tanks,
+        {{"TankID", text(Text::Tank), 8, [](const Value &id) { return text(Text::Tank) + id.toString(); }},
+         {"ProdId", text(Text::TankProduct), 22, product},
+         {"Ttype", text(Text::TankType), 24, [](const Value &type) { return TankTypeText(type.toInt()); }}});
     m_details = new QWidget;
     const LayoutItems details = {
-        row({dropDown("cboTankId", text(4724)).to(m_number), dropDown("cboGrpId", text(4738)).to(m_group)}),
-        dropDown("cboTankType", text(4708)).width(26).to(m_type),
-        dropDown("cboProdId", text(4702)).width(26).to(m_product),
-        buttons({button("CmdApply", text(6106), [this] { SaveTheForm(); }),
-                 button("CmdCancelEdit", text(502),
+        row({dropDown("cboTankId", text(Text::TankId)).to(m_number),
+             dropDown("cboGrpId", text(Text::GroupId)).to(m_group)}),
+        dropDown("cboTankType", text(Text::TankType)).width(26).to(m_type),
+        dropDown("cboProdId", text(Text::TankProduct)).width(26).to(m_product),
+        buttons({button("CmdApply", text(Text::SaveButton), [this] { SaveTheForm(); }),
+                 button("CmdCancelEdit", text(Text::Cancel),
                         [this] {
                             m_tanks.refresh(m_tanks.position());
                             SetEditMode(false);
                         }),
-                 okButton("cmdOK", text(501), [this] { ok(); }).to(m_ok)}),
+                 okButton("cmdOK", text(Text::OK), [this] { ok(); }).to(m_ok)}),
     };
     return column({
         row({
             m_list,
             column({
-                button("cmdNew", text(6101),
+                button("cmdNew", text(Text::AddButton),
                        [this] {
                            m_tanks.add();
                            SetEditMode(true);
                        })
                     .to(m_add),
-                button("CmdEdit", text(6102), [this] { SetEditMode(true); }).to(m_edit),
-                button("CmdDelete", text(505), [this] { remove(); }).to(m_delete),
-                cancelButton("cmdCancel", text(507)).to(m_close),
+                button("CmdEdit", text(Text::EditButton), [this] { SetEditMode(true); }).to(m_edit),
+                button("CmdDelete", text(Text::Delete), [this] { remove(); }).to(m_delete),
+                cancelButton("cmdCancel", text(Text::Close)).to(m_close),
             }),
         }),
-        group("FraBlendInfo", text(4706),
+        group("FraBlendInfo", text(Text::BlendInformation),
               {
-                  dropDown("cboPrimary", text(4703)).to(m_primary),
-                  dropDown("cboSec", text(4704)).to(m_secondary),
-                  comboBox("cboPercentage", text(4705)).keys("[0-9.%]").to(m_percentage),
+                  dropDown("cboPrimary", text(Text::PrimaryTank)).to(m_primary),
+                  dropDown("cboSec", text(Text::SecondaryTank)).to(m_secondary),
+                  comboBox("cboPercentage", text(Text::PrimaryBlendPercentage))
+                      .keys("[0-9.%]")
+                      .to(m_percentage),
               })
             .to(m_blend),
         LayoutItem(LayoutItem::Control, details, m_details),
@@ -116,8 +122,8 @@ void frmTanks::showTank() {
 void frmTanks::arrangeForType() {
     const bool isBlended = type() == TankType::Blended, isSlave = type() == TankType::ManifoldSlave;
     m_blend->setEnabled(isBlended || isSlave);
-    m_blend->setTitle(text(isSlave ? 4709 : 4706));
-    labelOf(m_secondary)->setText(text(isSlave ? 4710 : 4704));
+    m_blend->setTitle(text(isSlave ? Text::ManifoldInformation : Text::BlendInformation));
+    labelOf(m_secondary)->setText(text(isSlave ? Text::ManifoldMasterTank : Text::SecondaryTank));
     m_secondary->setEnabled(m_editing && (isBlended || isSlave));
     for (DropDown *list : {m_primary, m_percentage}) {
         list->setVisible(!isSlave);
@@ -139,7 +145,7 @@ void frmTanks::arrangeForType() {
 void frmTanks::offerTanks(DropDown *list, const std::vector<TankType> &types) const {
     list->clear();
     list->addItem({});
-    for (const QString &number : m_site.numbersOf(types)) list->addItem(text(4701) + number, number);
+    for (const QString &number : m_site.numbersOf(types)) list->addItem(text(Text::Tank) + number, number);
 }
 
 // ---- Changing tanks ----
@@ -171,16 +177,16 @@ bool frmTanks::isComplete() {
     const QString primary = m_primary->currentText(), secondary = m_secondary->currentText();
     const struct {
         bool isWrong;
-        int message;
+        TextEntry message;
         QWidget *control;
     } faults[] = {
-        {m_product->currentText().isEmpty(), 4711, m_product},
-        {m_group->isVisibleTo(this) && m_group->currentIndex() < 0, 4739, m_group},
-        {isBlended && primary.isEmpty(), 4712, m_primary},
-        {isBlended && secondary.isEmpty(), 4713, m_secondary},
-        {isBlended && secondary == primary, 4714, m_secondary},
-        {isBlended && percentage() <= 0, 4715, m_percentage},
-        {isSlave && secondary.isEmpty(), 4717, m_secondary},
+        {m_product->currentText().isEmpty(), Text::ProductRequired, m_product},
+        {m_group->isVisibleTo(this) && m_group->currentIndex() < 0, Text::GroupIdRequired, m_group},
+        {isBlended && primary.isEmpty(), Text::PrimaryTankRequired, m_primary},
+        {isBlended && secondary.isEmpty(), Text::SecondaryTankRequired, m_secondary},
+        {isBlended && secondary == primary, Text::SecondarySameAsPrimary, m_secondary},
+        {isBlended && percentage() <= 0, Text::BlendPercentageRequired, m_percentage},
+        {isSlave && secondary.isEmpty(), Text::MasterTankRequired, m_secondary},
     };
     for (const auto &[isWrong, message, control] : faults) {
         if (!isWrong) continue;
@@ -222,7 +228,9 @@ void frmTanks::storeTank() {
 
 void frmTanks::remove() {
     QApplication::beep();
-    if (ask(this, text(4716)) != QMessageBox::Yes) return;
+    if (ask(this, text(Text::DeleteTankQuestion)) != QMessageBox::Yes) return;
     m_tanks.remove();
     SetEditMode(false);
 }
+
+}  // namespace console

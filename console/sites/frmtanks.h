@@ -7,6 +7,8 @@
 class Grid;
 class QGroupBox;
 
+namespace console {
+
 /// The tanks of a site. What can be entered for a tank is in sight only while it is added or edited.
 class frmTanks : public Form {
     Q_OBJECT
@@ -46,3 +48,5 @@ private:
     DropDown *m_number, *m_group, *m_type, *m_product;
     QPushButton *m_ok;
 };
+
+}  // namespace console

@@ -1,5 +1,7 @@
 #include "serialsettings.h"
 
+namespace console {
+
 static std::vector<ListEntry> entries(std::initializer_list<const char *> values) {
     std::vector<ListEntry> list;
     for (const QString value : values) list.push_back({value, value});
@@ -24,3 +26,5 @@ std::vector<ListEntry> stopBits() {
 std::vector<ListEntry> parities() {
     return {{"None", "N"}, {"Odd", "O"}, {"Even", "E"}, {"Mark", "M"}, {"Space", "S"}};
 }
+
+}  // namespace console

@@ -1,12 +1,15 @@
 #include "siterecords.h"
 
 #include "domain/systemsettings.h"
+#include "texts/console/sites.h"
+
+namespace console {
 
 SiteIdEntry siteIdFrom(const QString &entry) {
-    if (entry.trimmed().isEmpty()) return {entry, 5923};
+    if (entry.trimmed().isEmpty()) return {entry, Text::SiteIdRequired};
     bool isNumber;
     const uint number = entry.toUInt(&isNumber);
-    if (!isNumber || number > 99) return {entry, 5933};
+    if (!isNumber || number > 99) return {entry, Text::SiteIdTooHigh};
     return {QString::number(number).rightJustified(3, '0')};
 }
 
@@ -45,3 +48,5 @@ void SiteUpdateSysSettings(Database db, SystemSettings &flags) {
         db.execute(QString("UPDATE SystemSettings SET %1 = ?").arg(column), flags.*flag);
     }
 }
+
+}  // namespace console

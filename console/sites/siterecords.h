@@ -2,16 +2,19 @@
 
 #include "domain/controllers.h"
 #include "platform/database/database.h"
+#include "platform/system/texts.h"
 
 struct SystemSettings;
+
+namespace console {
 
 /// Fuelings away from the own sites are booked on this site. It has no equipment and can't be changed.
 inline const QString ReservedSite = "999";
 
-/// The id with its three digits; 0 for `fault`, or the number of the text that tells what is wrong.
+/// The id with its three digits, or the text that tells what is wrong.
 struct SiteIdEntry {
     QString id;
-    int fault = 0;
+    TextEntry fault = {};
 };
 SiteIdEntry siteIdFrom(const QString &entry);
 
@@ -23,3 +26,5 @@ void renumberSite(Database db, const QString &site, const QString &id);
 /// Finds out which families of site controllers are in use, by the systems of all sites, and stores it.
 /// Without a site all stays as it is.
 void SiteUpdateSysSettings(Database db, SystemSettings &flags);
+
+}  // namespace console

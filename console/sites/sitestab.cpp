@@ -14,13 +14,22 @@
 #include "platform/forms/steps.h"
 #include "shared/logging.h"
 #include "siterecords.h"
+#include "texts/console/editor.h"
+#include "texts/console/menus.h"
+#include "texts/console/sites.h"
 
 #include <QCheckBox>
 #include <QPushButton>
 
+namespace console {
+
 namespace {
-const RecordTab::Texts siteTexts = {
-    .caption = 5520, .name = 1305, .browsing = 9022, .changed = 5926, .adding = 5927, .saving = 5925};
+const RecordTab::Texts siteTexts = {.caption = Text::SitesCaption,
+                                    .name = Text::MenuReportSites,
+                                    .browsing = Text::BrowsingSites,
+                                    .changed = Text::SiteChanged,
+                                    .adding = Text::AddingSite,
+                                    .saving = Text::SavingSite};
 
 const std::vector<GridColumn> columns = {
     {"SiteID", "Site ID"},     {"Name", "Site Name", 20},
@@ -37,7 +46,7 @@ const QStringList focusOrder = {
     "SiteCmdEmployees", "SiteCmdGauge",      "SiteChkUpdate",   "SiteChkR410Key",   "SiteChkCleartrans",
     "SiteTxtNotes",     "SiteCmdPumps"};
 
-bool refuse(QWidget *control, int message, QMessageBox::Icon icon) {
+bool refuse(QWidget *control, TextEntry message, QMessageBox::Icon icon) {
     showMessage(control, text(message), icon);
     return false;
 }
@@ -64,54 +73,64 @@ LayoutItem SitesTab::content() {
     const auto leaveName = [this] { return checkName(); };
     const auto leaveNumber = [this] { return checkNetworkNumber(); };
     const auto leaveShortName = [this] {
-        return !m_shortName->text().isEmpty() || refuse(m_shortName, 5928, QMessageBox::Warning);
+        return !m_shortName->text().isEmpty() ||
+               refuse(m_shortName, Text::SiteShortNameRequired, QMessageBox::Warning);
     };
 
     const LayoutItem address = column({
         row({
-            textField("SiteTxtId", text(5501), 3).keys(Keys::Digits).bind("SiteID").check(leaveId).to(m_id),
-            dropDown("siteCboSystem", text(5502), {{"R410", SystemCode::R410}}).to(m_system),
+            textField("SiteTxtId", text(Text::SiteId), 3)
+                .keys(Keys::Digits)
+                .bind("SiteID")
+                .check(leaveId)
+                .to(m_id),
+            dropDown("siteCboSystem", text(Text::SystemType), {{"R410", SystemCode::R410}}).to(m_system),
         }),
-        textField("SiteTxtName", text(5503), 100).bind("Name").check(leaveName).to(m_name),
+        textField("SiteTxtName", text(Text::SiteName), 100).bind("Name").check(leaveName).to(m_name),
         row({
-            textField("SiteTxtShortName", text(5504), 12)
+            textField("SiteTxtShortName", text(Text::SiteShortName), 12)
                 .keys("[^/]")
                 .bind("ShortName")
                 .check(leaveShortName)
                 .to(m_shortName),
-            textField("SiteTxtNetworkNum", text(5507), 4)
+            textField("SiteTxtNetworkNum", text(Text::R410NetworkNumber), 4)
                 .keys(Keys::AlphaNum)
                 .bind("R410NetworkNumber")
                 .check(leaveNumber)
                 .to(m_networkNumber),
         }),
-        dropDown("SiteCboFP", text(5506)).width(28).bind("FuelProvId").to(m_provider),
-        textField("SiteTxtAddress1", text(5505), 100).keys(Keys::AlphaNum).bind("Address1"),
+        dropDown("SiteCboFP", text(Text::PrimaryFuelProvider)).width(28).bind("FuelProvId").to(m_provider),
+        textField("SiteTxtAddress1", text(Text::SiteAddress), 100).keys(Keys::AlphaNum).bind("Address1"),
         textField("SiteTxtAddress2", {}, 100).keys(Keys::AlphaNum).bind("Address2"),
-        textField("SiteTxtCity", text(5508), 50).keys(Keys::AlphaNum).bind("City"),
+        textField("SiteTxtCity", text(Text::SiteCity), 50).keys(Keys::AlphaNum).bind("City"),
         row({
-            textField("SiteTxtState", text(5509), 20).keys(Keys::AlphaNum).bind("State"),
-            textField("SiteTxtZipCode", text(5512), 20).keys(Keys::AlphaNum).bind("ZipCode"),
+            textField("SiteTxtState", text(Text::SiteState), 20).keys(Keys::AlphaNum).bind("State"),
+            textField("SiteTxtZipCode", text(Text::SiteZipCode), 20).keys(Keys::AlphaNum).bind("ZipCode"),
         }),
     });
     const LayoutItem contact = column({
-        textField("SiteTxtPhone1", text(5513), 30).keys(Keys::Phone).bind("Phone1"),
-        textField("SiteTxtFax", text(5514), 30).keys(Keys::Phone).bind("Fax"),
-        textField("SiteTxtEmail", text(5515), 50).bind("Email"),
-        checkBox("SiteChkUpdate", text(5510)).to(m_updateCards),
-        checkBox("SiteChkR410Key", text(5517)).bind("DadidevIs10Digits").to(m_magneticCards),
-        checkBox("SiteChkCleartrans", text(5511)).bind("ClearTransAftrPoll").to(m_clearTransactions),
-        notesField("SiteTxtNotes", text(5516)).bind("Memo"),
+        textField("SiteTxtPhone1", text(Text::SitePhone), 30).keys(Keys::Phone).bind("Phone1"),
+        textField("SiteTxtFax", text(Text::SiteFax), 30).keys(Keys::Phone).bind("Fax"),
+        textField("SiteTxtEmail", text(Text::SiteEMail), 50).bind("Email"),
+        checkBox("SiteChkUpdate", text(Text::UpdateCardsAfterPoll)).to(m_updateCards),
+        checkBox("SiteChkR410Key", text(Text::UsesMagneticCards))
+            .bind("DadidevIs10Digits")
+            .to(m_magneticCards),
+        checkBox("SiteChkCleartrans", text(Text::ClearAfterPoll))
+            .bind("ClearTransAftrPoll")
+            .to(m_clearTransactions),
+        notesField("SiteTxtNotes", text(Text::SiteNotes)).bind("Memo"),
     });
     return column({&grid(), row({address, contact}), row(recordButtons()), row(siteButtons())});
 }
 
 LayoutItems SitesTab::siteButtons() {
-    const auto forSite = [this](const char *name, int caption, bool available, std::function<void()> open) {
+    const auto forSite = [this](const char *name, TextEntry caption, bool available,
+                                std::function<void()> open) {
         QPushButton *made;
         LayoutItem item = button(name, text(caption), [this, open] {
             if (!siteId().isEmpty()) return open();
-            refuse(m_id, 5922, QMessageBox::NoIcon);
+            refuse(m_id, Text::EnterSiteId, QMessageBox::NoIcon);
             m_id->setFocus();
         });
         item.to(made);
@@ -121,12 +140,15 @@ LayoutItems SitesTab::siteButtons() {
     SiteCommands *server = m_main.siteCommands();
     Equipment *equipment = m_main.equipment();
     return {
-        forSite("SiteCmdPoll", 514, server, [=, this] { server->RequestToGetTransFromTab(siteId()); }),
-        forSite("SiteCmdComInfo", 515, true, [this] { editConnection(); }),
-        forSite("SiteCmdProdTank", 516, true, [this] { frmTanks(siteId(), this).exec(); }),
-        forSite("SiteCmdEmployees", 517, true, [this] { frmEmployees(siteId(), this).exec(); }),
-        forSite("SiteCmdGauge", 518, equipment, [=, this] { equipment->editGauge(siteId(), this); }),
-        forSite("SiteCmdPumps", 519, equipment,
+        forSite("SiteCmdPoll", Text::PollButton, server,
+                [=, this] { server->RequestToGetTransFromTab(siteId()); }),
+        forSite("SiteCmdComInfo", Text::ComInfoButton, true, [this] { editConnection(); }),
+        forSite("SiteCmdProdTank", Text::TanksButton, true, [this] { frmTanks(siteId(), this).exec(); }),
+        forSite("SiteCmdEmployees", Text::EmployeesButton, true,
+                [this] { frmEmployees(siteId(), this).exec(); }),
+        forSite("SiteCmdGauge", Text::GaugeButton, equipment,
+                [=, this] { equipment->editGauge(siteId(), this); }),
+        forSite("SiteCmdPumps", Text::PumpsButton, equipment,
                 [=, this] { equipment->editPumps(siteId(), m_name->text(), this); }),
     };
 }
@@ -134,9 +156,10 @@ LayoutItems SitesTab::siteButtons() {
 void SitesTab::editConnection() {
     frmSiteCom form(siteId(), SystemCode::R410, this);
     if (!form.hasSettings() &&
-        ask(this, text(5921), QMessageBox::Yes | QMessageBox::No, QMessageBox::Critical) == QMessageBox::No)
+        ask(this, text(Text::NoCommunicationSettings), QMessageBox::Yes | QMessageBox::No,
+            QMessageBox::Critical) == QMessageBox::No)
         return;
-    ShowStatusText(text(3600));
+    ShowStatusText(text(Text::DialUpTitle));
     form.exec();
     updateState();
 }
@@ -203,13 +226,15 @@ bool SitesTab::checkId() {
 }
 
 bool SitesTab::checkName() {
-    return !m_name->text().isEmpty() || refuse(m_name, 5924, QMessageBox::Warning);
+    return !m_name->text().isEmpty() || refuse(m_name, Text::SiteNameRequired, QMessageBox::Warning);
 }
 
 bool SitesTab::checkNetworkNumber() {
     if (!SystemSettingsFlags.R410CrdUsedInQul2) return true;
     const qsizetype length = m_networkNumber->text().size();
-    return length == 4 || refuse(m_networkNumber, length ? 5971 : 5972, QMessageBox::Critical);
+    return length == 4 ||
+           refuse(m_networkNumber, length ? Text::NetworkNumberLength : Text::NetworkNumberRequired,
+                  QMessageBox::Critical);
 }
 
 // ---- Changing sites ----
@@ -258,7 +283,7 @@ bool SitesTab::mayDelete() const {
 }
 
 void SitesTab::tellWhyNotRemoved(const Error &error) {
-    showMessage(this, error.text() + "\n\n" + text(5850), QMessageBox::Warning);
+    showMessage(this, error.text() + "\n\n" + text(Text::SiteHasTransactions), QMessageBox::Warning);
     LogError(error.number(), error.text(), "U", gErrDBPath, "frmtabs/SiteCmdDelete_Click");
 }
 
@@ -268,3 +293,5 @@ void SitesTab::updateControllers() {
     m_main.commands().setEnabled("mnuViewCK", SystemSettingsFlags.DADIDEV);
     emit m_news.controllersChanged();
 }
+
+}  // namespace console

@@ -3,8 +3,11 @@
 #include "console/editor/recordnews.h"
 #include "console/editor/recordtab.h"
 
-class frmMain;
 class QCheckBox;
+
+namespace console {
+
+class frmMain;
 
 /// The sites, with the buttons that lead to their settings and equipment.
 class SitesTab : public RecordTab {
@@ -43,3 +46,5 @@ private:
     QCheckBox *m_updateCards, *m_magneticCards, *m_clearTransactions;
     std::vector<QPushButton *> m_siteButtons;  // those that the console has something for
 };
+
+}  // namespace console

@@ -1,6 +1,9 @@
 #include "sitetanks.h"
 
 #include "console/shell/common.h"
+#include "texts/console/sites.h"
+
+namespace console {
 
 Recordset SiteTanks::open() const {
     return m_db.edit("SELECT * FROM SiteTanks WHERE SiteID = ? ORDER BY length(TankID), TankID", m_siteId);
@@ -34,10 +37,16 @@ bool SiteTanks::hasGroups() const {
 }
 
 QString TankTypeText(int type) {
-    constexpr int standard = 4718, primary = 4719, secondary = 4720, master = 4721, slave = 4722,
-                  blended = 4723;
-    static constexpr int texts[][2] = {{standard}, {standard, primary}, {standard, secondary}, {master},
-                                       {slave},    {master, primary},   {master, secondary},   {blended}};
+    constexpr TextEntry texts[][2] = {{Text::StandardTank},
+                                      {Text::StandardTank, Text::AsPrimary},
+                                      {Text::StandardTank, Text::AsSecondary},
+                                      {Text::ManifoldMaster},
+                                      {Text::ManifoldSlave},
+                                      {Text::ManifoldMaster, Text::AsPrimary},
+                                      {Text::ManifoldMaster, Text::AsSecondary},
+                                      {Text::BlendedTank}};
     if (type < 0 || type >= int(std::size(texts))) type = 0;
     return text(texts[type][0]) + text(texts[type][1]);
 }
+
+}  // namespace console

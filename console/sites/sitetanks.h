@@ -2,6 +2,8 @@
 
 #include "platform/database/database.h"
 
+namespace console {
+
 /// What a tank is for, as `SiteTanks.Ttype` holds it.
 enum class TankType {
     Standard,
@@ -34,3 +36,5 @@ private:
 };
 
 QString TankTypeText(int type);
+
+}  // namespace console

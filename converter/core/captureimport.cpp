@@ -8,6 +8,8 @@
 
 #include <QFileInfo>
 
+namespace converter {
+
 namespace {
 constexpr auto blockEnd = "***END***";
 
@@ -94,22 +96,22 @@ bool CaptureImport::readRecords() {
 
 /// The texts of the converter's own numbers say already what they are about.
 Error CaptureImport::atCurrentLine(const Error &error) const {
-    const bool own = error.number() >= Message::Cancelled && error.number() <= Message::UnexpectedEnd;
+    const bool own = error.number() >= Text::Cancelled.number && error.number() <= Text::UnexpectedEnd.number;
     return own ? error : atLine(error, m_reader, m_site.id);
 }
 
 void CaptureImport::enterSite(const QString &id) {
     m_site = siteOf(m_db, id);
-    m_progress.setFromTo(message(Message::From) + m_job.TxtFileName + message(Message::To) + m_job.HFWDBName +
+    m_progress.setFromTo(text(Text::From) + m_job.TxtFileName + text(Text::To) + m_job.HFWDBName +
                          " Site: " + id);
 }
 
 void CaptureImport::ParseSiteBlock(const QString &siteId) {
     enterSite(siteId);
-    if (m_site.controller.family != ControllerType::R7300) throw failure(Message::UnknownSiteInFile, siteId);
+    if (m_site.controller.family != ControllerType::R7300) throw failure(Text::UnknownSiteInFile, siteId);
     m_summary.type = ImportSummary::LetterCoded;
 
-    if (!m_reader.next()) throw failure(Message::UnexpectedEnd);
+    if (!m_reader.next()) throw failure(Text::UnexpectedEnd);
     if (m_reader.line() == blockEnd) return;
     const CaptureLayout layout(m_reader.text());
     while (m_reader.next() && m_reader.line() != blockEnd) add(layout, m_reader.text().split('/'), "S");
@@ -124,12 +126,12 @@ void CaptureImport::ParseR410Lines() {
         const auto record = SplitR410CaptureLine(line);
         // The last line may be one of the longer kind that was cut where the shorter ends.
         const bool cut = m_reader.isCut() && line.size() < length;
-        if (!record || cut) throw failure(Message::UnrecognizedLine, line);
+        if (!record || cut) throw failure(Text::UnrecognizedLine, line);
         length = line.size();
 
         if (record->siteId != m_site.id) enterSite(record->siteId);
         if (m_site.controller.family != ControllerType::R410)
-            throw failure(Message::UnknownSiteInFile, m_site.id);
+            throw failure(Text::UnknownSiteInFile, m_site.id);
         add(R410Record::layout(), ApplyR410NetworkNumber(record->fields), "R");
     } while (m_reader.next());
 }
@@ -162,7 +164,7 @@ void CaptureImport::add(const CaptureLayout &layout, const QStringList &fields, 
         m_summary.count(ImportSummary::Discarded);
     }
     m_progress.advance(m_reader.position());
-    if (m_progress.cancelRequested()) throw failure(Message::Cancelled);
+    if (m_progress.cancelRequested()) throw failure(Text::Cancelled);
 }
 
 void CaptureImport::moveIn() {
@@ -191,7 +193,7 @@ ImportResult ImportTransactions(const ImportJob &job, Progress &progress, Worksp
         Workspace &workspace = caller ? *caller : own;
         CaptureImport import(job, progress, *reader, workspace.open(job.database()));
         try {
-            if (!import.readRecords()) return failed(failure(Message::Cancelled));
+            if (!import.readRecords()) return failed(failure(Text::Cancelled));
         } catch (const Error &error) {
             job.log(QString("Error during Transactions Import: %1 when processing %2 file, line (%3): %4")
                         .arg(numberAndText(error), job.file(), QString::number(reader->lineNumber()),
@@ -202,10 +204,12 @@ ImportResult ImportTransactions(const ImportJob &job, Progress &progress, Worksp
         import.moveIn();
         transaction.commit();
     } catch (const Error &error) {
-        if (error.number() != Message::Cancelled)
+        if (error.number() != Text::Cancelled.number)
             job.log("General Error during Transactions Import: " + numberAndText(error));
         return failed(error);
     }
     job.log("Transactions Import completed.");
     return {0, {}, reader->position()};
 }
+
+}  // namespace converter

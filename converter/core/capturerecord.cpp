@@ -6,9 +6,11 @@
 
 #include <cmath>
 
+namespace converter {
+
 namespace {
 Error unrecognized(const QString &line) {
-    return failure(Message::UnrecognizedLine, line);
+    return failure(Text::UnrecognizedLine, line);
 }
 
 /// From "mmddyyyy" and "hhmm".
@@ -51,15 +53,15 @@ int CaptureLayout::field(char letter) const {
     return letter == 'b' ? index + 1 + m_shift : index + 2 + m_shift;
 }
 
-int CaptureLayout::missing() const {
-    constexpr std::pair<char, int> required[] = {{'b', Message::MissingDate},
-                                                 {'c', Message::MissingTransNum},
-                                                 {'d', Message::MissingCard1},
-                                                 {'f', Message::MissingProduct},
-                                                 {'h', Message::MissingQuantity}};
+TextEntry CaptureLayout::missing() const {
+    constexpr std::pair<char, TextEntry> required[] = {{'b', Text::MissingDate},
+                                                       {'c', Text::MissingTransNum},
+                                                       {'d', Text::MissingCard1},
+                                                       {'f', Text::MissingProduct},
+                                                       {'h', Text::MissingQuantity}};
     for (const auto &[letter, reason] : required)
         if (!has(letter)) return reason;
-    return 0;
+    return {};
 }
 
 std::optional<CaptureRecord> ParseRecordLine(const CaptureLayout &layout, const QStringList &line) {
@@ -145,3 +147,5 @@ std::optional<R410Record> SplitR410CaptureLine(const QString &line) {
          '0' + cut(16, 18), card(19, 22), card(23, 26), odometer, entry, cut(43, 44), cut(45, 46),
          cut(47, 54), isLong ? cut(55, 59) : cut(55, 58), isLong ? cut(61, 70) : cut(59, 64), "R410"}};
 }
+
+}  // namespace converter

@@ -1,9 +1,12 @@
 #pragma once
 
 #include "platform/database/value.h"
+#include "platform/system/texts.h"
 
 #include <array>
 #include <QStringList>
+
+namespace converter {
 
 /// Which field of a record holds what: the letters that a site block's header names, in their order.
 class CaptureLayout {
@@ -14,7 +17,7 @@ public:
     int field(char letter) const;  // where the letter's fields begin; -1 without the letter
     int leastFields() const { return int(m_letters.size()) + m_shift + 3; }
     bool isHeader(const QStringList &line) const { return line.last() == m_letters && !m_letters.isEmpty(); }
-    int missing() const;  // the message of the first letter that a complete record lacks; 0: none
+    TextEntry missing() const;  // tells the first letter that a complete record lacks, if any
 
 private:
     QString m_letters;
@@ -46,3 +49,5 @@ struct R410Record {
     QStringList fields;
 };
 std::optional<R410Record> SplitR410CaptureLine(const QString &line);  // nothing for any other line
+
+}  // namespace converter

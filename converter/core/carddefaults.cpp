@@ -1,5 +1,7 @@
 #include "carddefaults.h"
 
+namespace converter {
+
 bool ApplyCardDefaults(Recordset &target, const Database &db, const QString &cardType) {
     static const QStringList kept = {"CardNumber", "CardType", "SecondLanguage"};
     Rows rows = db.read("SELECT * FROM CardDefaults WHERE CardType = ? LIMIT 1", cardType.left(1));
@@ -22,3 +24,5 @@ void UpdateAccountCardCounts(Database &db) {
         "UPDATE Account SET NumberOfCards = (SELECT count(*) FROM Card WHERE Card.AcctNum = "
         "Account.AcctNum)");
 }
+
+}  // namespace converter

@@ -2,6 +2,8 @@
 
 #include "numbers.h"
 
+namespace converter {
+
 QString DayOfYear(QDate date) {
     return padded(date.dayOfYear(), 3);
 }
@@ -20,3 +22,5 @@ QString DigitSumCode(const QString &text) {
         if (character >= '0' && character <= '9') sum += character.unicode() - '0';
     return padded(sum, 3).right(3);
 }
+
+}  // namespace converter

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+namespace converter {
+
 namespace {
 Moment momentOf(const Value &value) {
     return {value.toDate(), value.toTime()};
@@ -133,3 +135,5 @@ void Fleet::save() {
     }
     for (auto &[number, account] : m_accounts) saveLastDate("Account", "AcctNum", number, account);
 }
+
+}  // namespace converter

@@ -4,6 +4,8 @@
 
 #include <unordered_map>
 
+namespace converter {
+
 /// The cards and accounts on file, as an import sees them: each is read once, and the uses that the
 /// import finds stay here until save().
 class Fleet {
@@ -58,3 +60,5 @@ private:
     std::unordered_map<QString, Account> m_accounts;
     std::unordered_map<QString, QString> m_qul2Accounts;
 };
+
+}  // namespace converter

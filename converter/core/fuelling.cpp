@@ -3,6 +3,8 @@
 #include "messages.h"
 #include "odometer.h"
 
+namespace converter {
+
 namespace {
 using T = Fuelling;
 
@@ -79,10 +81,10 @@ bool ProductFlags::affectsMPG(const QString &prodId) const {
 
 QString unknownOwner(Fleet &fleet, const QString &card1, const QString &card2, const QString &account,
                      const QString &givenAccount) {
-    const auto unknown = [](int what, const QString &number) { return message(what) + ": " + number; };
-    if (!fleet.CardExists(card1)) return unknown(Message::UnknownCard1, card1);
-    if (!card2.isEmpty()) return fleet.CardExists(card2) ? QString() : unknown(Message::UnknownCard2, card2);
-    return account == "?" ? unknown(Message::UnknownAccount, givenAccount) : QString();
+    const auto unknown = [](TextEntry what, const QString &number) { return text(what) + ": " + number; };
+    if (!fleet.CardExists(card1)) return unknown(Text::UnknownCard1, card1);
+    if (!card2.isEmpty()) return fleet.CardExists(card2) ? QString() : unknown(Text::UnknownCard2, card2);
+    return account == "?" ? unknown(Text::UnknownAccount, givenAccount) : QString();
 }
 
 void FuellingRules::apply(Fuelling &t, const CaptureLayout &layout, bool hasUserIds) const {
@@ -121,7 +123,7 @@ void FuellingRules::apply(Fuelling &t, const CaptureLayout &layout, bool hasUser
 
 QString FuellingRules::reasonFor(const Fuelling &t, const CaptureLayout &layout,
                                  const QString &account) const {
-    if (const int missing = layout.missing()) return message(missing);
+    if (const TextEntry missing = layout.missing()) return text(missing);
     if (t.networkTrans || ignoreCardAccountChecking) return {};
     return unknownOwner(fleet, t.card1, t.card2, account, t.account);
 }
@@ -139,3 +141,5 @@ void FuellingRules::checkOdometer(Fuelling &t) const {
         fleet.UpdateCardOdometer(t.odometer, t.card1, t.card2, t.moment);
     }
 }
+
+}  // namespace converter

@@ -7,6 +7,8 @@
 #include <optional>
 #include <span>
 
+namespace converter {
+
 /// A polled transaction as its table holds it.
 struct Fuelling : CaptureRecord {
     explicit Fuelling(CaptureRecord record) : CaptureRecord(std::move(record)) {}
@@ -62,3 +64,5 @@ private:
     QString reasonFor(const Fuelling &fuelling, const CaptureLayout &layout, const QString &account) const;
     void checkOdometer(Fuelling &fuelling) const;
 };
+
+}  // namespace converter

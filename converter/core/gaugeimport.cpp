@@ -6,6 +6,8 @@
 #include "platform/system/files.h"
 #include "textfile.h"
 
+namespace converter {
+
 namespace {
 constexpr int ManifoldError = 9999;
 constexpr int FirstManifoldTank = 51;  // the tank that stands for manifold group 1
@@ -56,10 +58,10 @@ private:
 void GaugeImport::run() {
     m_lastArchiveDate = GetLastArchiveDate();
     while (m_reader.next()) {
-        if (m_progress.cancelRequested()) throw failure(Message::Cancelled);
+        if (m_progress.cancelRequested()) throw failure(Text::Cancelled);
         if (!enterSite()) {
             m_job.log("Error in Site ID");
-            throw LoggedError(failure(Message::UnrecognizedLine, m_reader.text()));
+            throw LoggedError(failure(Text::UnrecognizedLine, m_reader.text()));
         }
         readBlock();
         m_progress.advance(m_reader.position());
@@ -95,7 +97,7 @@ void GaugeImport::readBlock() {
             m_job.log("Unknown Entry in Tank Gauge Data File.  Entry is skipped");
     }
     m_job.log("Unexpected end of file");
-    throw LoggedError(failure(Message::UnexpectedEnd));
+    throw LoggedError(failure(Text::UnexpectedEnd));
 }
 
 std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
@@ -201,7 +203,7 @@ ImportResult ImportGauge(const ImportJob &job, Progress &progress) {
     try {
         LineReader reader(job.file());
         if (reader.size() == 0) return {};
-        progress.setFromTo(message(Message::FromGauge));
+        progress.setFromTo(text(Text::FromGauge));
         progress.start(reader.size());
         job.log("Tank Gauge Transactions Import from file: " + job.file() + " to database " + job.database() +
                 " started...");
@@ -219,7 +221,7 @@ ImportResult ImportGauge(const ImportJob &job, Progress &progress) {
         return failed(error);
     } catch (const Error &error) {
         job.log(
-            error.number() == Message::Cancelled
+            error.number() == Text::Cancelled.number
                 ? QString("Tank Gauge Data Import Cancelled by User.")
                 : QString("Exception occurred in TxtConverter.ImportGaugeData.  System Reports ID: %1; %2")
                       .arg(error.number())
@@ -227,3 +229,5 @@ ImportResult ImportGauge(const ImportJob &job, Progress &progress) {
         return failed(error);
     }
 }
+
+}  // namespace converter

@@ -5,6 +5,8 @@
 
 #include <cmath>
 
+namespace converter {
+
 namespace {
 /// Reads a line by positions counted from 1.
 class Fields {
@@ -91,3 +93,5 @@ ReconciledDelivery ParseReconDelivery(const QString &line) {
     delivery.deliveredNet = fields.number(61, 3);
     return delivery;
 }
+
+}  // namespace converter

@@ -2,6 +2,8 @@
 
 #include "platform/database/value.h"
 
+namespace converter {
+
 /// The entries of a gauge report. Each is read from one line, whose fields stand at fixed positions;
 /// an Error tells which can't be read. A tank above 50 stands for the manifold group of that number
 /// less 50.
@@ -30,3 +32,5 @@ struct ReconciledDelivery {
     double delivered = 0, deliveredNet = 0;
 };
 ReconciledDelivery ParseReconDelivery(const QString &line);  // "i20B"
+
+}  // namespace converter

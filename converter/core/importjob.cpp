@@ -4,6 +4,8 @@
 #include "textfile.h"
 #include "textlog.h"
 
+namespace converter {
+
 QString ImportJob::database() const {
     return joinPath(HFWDBPath, HFWDBName);
 }
@@ -50,3 +52,5 @@ Error atLine(const Error &error, const LineReader &reader, const QString &siteId
 QString numberAndText(const Error &error) {
     return QString::number(error.number()) + ", " + error.text();
 }
+
+}  // namespace converter

@@ -2,6 +2,9 @@
 
 #include "importsummary.h"
 #include "platform/system/progress.h"
+#include "texts/converter/imports.h"
+
+namespace converter {
 
 class LineReader;
 
@@ -20,7 +23,7 @@ struct ImportJob {
 };
 
 struct ImportResult {
-    int errNumber = 0;  // Message::Cancelled after a cancel
+    int errNumber = 0;  // Text::Cancelled after a cancel
     QString errText;
     qint64 bytesRead = 0;
 };
@@ -48,3 +51,5 @@ ImportResult failed(const Error &error);
 /// The failure with the line that it is about, for the operator, who sees nothing but its text.
 Error atLine(const Error &error, const LineReader &reader, const QString &siteId);
 QString numberAndText(const Error &error);
+
+}  // namespace converter

@@ -1,5 +1,7 @@
 #include "importsummary.h"
 
+namespace converter {
+
 namespace {
 constexpr const char *fields[] = {"NumRecords", "Successful",    "Unsuccessful", "Duplicates",
                                   "Discarded",  "InventoryRecs", "DeliveryRecs", "DeliveryDups"};
@@ -27,3 +29,5 @@ void ImportSummary::write(Database &db) const {
     }
     db.executeWith("INSERT INTO TransProcessed (" + names + ") VALUES (" + marks + ')', values);
 }
+
+}  // namespace converter

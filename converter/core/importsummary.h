@@ -4,6 +4,8 @@
 
 #include <array>
 
+namespace converter {
+
 /// What became of the records of an import run: a row of the table TransProcessed.
 struct ImportSummary {
     enum Type { FromIncomplete, LetterCoded, R410, Gauge };
@@ -26,3 +28,5 @@ struct ImportSummary {
     QString text() const;  // "NumRecords 59, Successful 55, Discarded 4"
     void write(Database &db) const;
 };
+
+}  // namespace converter

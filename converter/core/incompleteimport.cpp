@@ -7,6 +7,8 @@
 
 #include <cmath>
 
+namespace converter {
+
 namespace {
 /// What a transaction takes over from its incomplete record in another form; the rest is copied.
 struct Completed {
@@ -126,7 +128,7 @@ ImportSummary::Kind IncompleteImport::MoveIncompleteRecord(const Row &row) {
     for (const auto &[name, value] : completedFields) values.push_back(completed.*value);
     values.push_back(row["rowid"]);
     if (!m_db.executeWith(m_move, values)) {
-        keep(row, message(Message::WouldDuplicate));
+        keep(row, text(Text::WouldDuplicate));
         return ImportSummary::Duplicate;
     }
     m_db.execute("DELETE FROM TransIncomplete WHERE rowid = ?", row["rowid"]);
@@ -144,16 +146,15 @@ IncompleteImport::Account IncompleteImport::accountOf(const Row &row) {
 
 /// Why the record stays incomplete; empty where it has become complete.
 QString IncompleteImport::reasonFor(const Row &row, bool network, const Account &account) {
-    constexpr std::pair<const char *, int> required[] = {
-        {"Date", Message::MissingDate},         {"Time", Message::MissingDate},
-        {"TransNum", Message::MissingTransNum}, {"Card1", Message::MissingCard1},
-        {"ProdId", Message::MissingProduct},    {"Qty", Message::MissingQuantity}};
+    constexpr std::pair<const char *, TextEntry> required[] = {
+        {"Date", Text::MissingDate},   {"Time", Text::MissingDate},      {"TransNum", Text::MissingTransNum},
+        {"Card1", Text::MissingCard1}, {"ProdId", Text::MissingProduct}, {"Qty", Text::MissingQuantity}};
     for (const auto &[field, reason] : required)
-        if (row[field].isEmpty()) return message(reason);
+        if (row[field].isEmpty()) return text(reason);
 
     const QString siteId = row["SiteID"].toString();
     if (m_db.value("SELECT 1 FROM Site WHERE SiteId = ?", siteId).isNull())
-        return message(Message::UnknownSite) + ": " + siteId;
+        return text(Text::UnknownSite) + ": " + siteId;
     if (network || m_job.IgnoreCardAccountChecking) return {};
     return unknownOwner(m_fleet, row["Card1"].toString(), row["Card2"].toString(), account.number,
                         account.given);
@@ -203,11 +204,11 @@ ImportResult ImportIncomplete(const ImportJob &job, Progress &progress) {
             return {};
         }
 
-        progress.setFromTo(message(Message::FromIncomplete));
+        progress.setFromTo(text(Text::FromIncomplete));
         progress.start(count);
         IncompleteImport import(job, db);
         for (const Row &row : db.read("SELECT rowid, * FROM TransIncomplete ORDER BY rowid")) {
-            if (progress.cancelRequested()) throw failure(Message::Cancelled);
+            if (progress.cancelRequested()) throw failure(Text::Cancelled);
             try {
                 summary.count(import.MoveIncompleteRecord(row));
             } catch (const Error &error) {
@@ -223,8 +224,10 @@ ImportResult ImportIncomplete(const ImportJob &job, Progress &progress) {
         job.log("Transactions Import completed.");
         return {};
     } catch (const Error &error) {
-        if (error.number() != Message::Cancelled)
+        if (error.number() != Text::Cancelled.number)
             job.log("General Error during Transactions Import: " + numberAndText(error));
         return failed(error);
     }
 }
+
+}  // namespace converter

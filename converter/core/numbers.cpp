@@ -2,6 +2,8 @@
 
 #include "platform/system/error.h"
 
+namespace converter {
+
 qint64 digits(QStringView text) {
     if (text.isEmpty() || text.size() > 18) return -1;
     qint64 number = 0;
@@ -29,3 +31,5 @@ QDate dayOf(int year, int month, int day) {
 QString padded(qint64 number, int places) {
     return QString::number(number).rightJustified(places, '0');
 }
+
+}  // namespace converter

@@ -3,6 +3,8 @@
 #include <QDate>
 #include <QString>
 
+namespace converter {
+
 /// Numbers as exchange files hold them.
 
 /// The number that a text of digits makes; -1 for any other text.
@@ -16,3 +18,5 @@ QDate dayOf(int year, int month, int day);
 
 /// With leading zeros.
 QString padded(qint64 number, int places);
+
+}  // namespace converter

@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+namespace converter {
+
 namespace {
 QString plainNumber(const QString &reading) {
     const double number = std::nearbyint(numberOf(reading.trimmed()));
@@ -33,3 +35,5 @@ int GetBadOdometerReason(QString &reading, const SystemSettings &settings) {
     if (settings.BadOd_Incremental && (steps(reading, 1) || steps(reading, -1))) return 4;
     return 0;
 }
+
+}  // namespace converter

@@ -5,6 +5,8 @@
 
 #include <QDir>
 
+namespace converter {
+
 void RenameTransFiles(const QString &path, int keep) {
     const QString processed = actualPath(path);
     if (!QFileInfo(processed).isFile() || keep < 0 || keep > 999)
@@ -31,3 +33,5 @@ QStringList GetCardAccountFileList(const QString &folder) {
     const QDir files(folder);
     return files.entryList({"Account?.dat"}, QDir::Files) + files.entryList({"Card?.dat"}, QDir::Files);
 }
+
+}  // namespace converter

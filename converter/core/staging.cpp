@@ -2,6 +2,8 @@
 
 #include "messages.h"
 
+namespace converter {
+
 namespace {
 QString fieldNames() {
     QStringList names;
@@ -58,7 +60,7 @@ void Staging::moveIn(ImportSummary &summary, Progress &progress) {
     const qint64 before = progress.value(), rest = progress.maximum() - before;
     qint64 successful = 0, unsuccessful = 0;
     for (qint64 first = 0; first < m_rows; first += step) {
-        if (progress.cancelRequested()) throw failure(Message::Cancelled);
+        if (progress.cancelRequested()) throw failure(Text::Cancelled);
         successful += m_db.execute(toTransactions, first, first + step);
         unsuccessful += m_db.execute(toIncomplete, first, first + step);
         progress.advance(before + rest * std::min(first + step, m_rows) / m_rows);
@@ -67,3 +69,5 @@ void Staging::moveIn(ImportSummary &summary, Progress &progress) {
     summary.count(ImportSummary::Unsuccessful, unsuccessful);
     summary.count(ImportSummary::Duplicate, m_records - successful - unsuccessful);
 }
+
+}  // namespace converter

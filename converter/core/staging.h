@@ -4,6 +4,8 @@
 #include "importsummary.h"
 #include "platform/system/progress.h"
 
+namespace converter {
+
 /// Keeps the fuellings of a run apart until its file is read to the end, so that others find the
 /// database locked only for the moment in which all of them move in.
 class Staging {
@@ -25,3 +27,5 @@ private:
     qint64 m_records = 0;
     qint64 m_rows = 0;
 };
+
+}  // namespace converter

@@ -5,6 +5,8 @@
 
 #include <QDir>
 
+namespace converter {
+
 namespace {
 constexpr qint64 blockSize = 64 * 1024;
 constexpr qsizetype longestLine = 64 * 1024;
@@ -82,3 +84,5 @@ void LineWriter::write(const QString &line) {
     if (m_file.write(bytes) != bytes.size() || !m_file.flush())
         throw Error(ErrorNumber::DiskFull, m_file.errorString());
 }
+
+}  // namespace converter

@@ -3,6 +3,8 @@
 #include <QFile>
 #include <QString>
 
+namespace converter {
+
 /// Reads an exchange file line by line in constant memory: lines end with CR LF, CR or LF, come
 /// without the spaces around them, and blank ones are skipped.
 class LineReader {
@@ -44,3 +46,5 @@ public:
 private:
     QFile m_file;
 };
+
+}  // namespace converter

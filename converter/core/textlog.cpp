@@ -7,6 +7,8 @@
 
 #include <QFileInfo>
 
+namespace converter {
+
 QString textLogPath(const QString &folder) {
     return joinPath(folder, "TextLog.Txt");
 }
@@ -27,3 +29,5 @@ void CheckTextLogSize(const QString &folder) {
     } catch (const Error &) {  // it goes on growing
     }
 }
+
+}  // namespace converter

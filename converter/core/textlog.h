@@ -2,6 +2,8 @@
 
 #include <QString>
 
+namespace converter {
+
 /// The converter's text log: a line with the date and time for each event, in the database folder.
 QString textLogPath(const QString &folder);
 
@@ -11,3 +13,5 @@ void WriteTextLog(const QString &path, const QString &text);
 
 /// Turns a folder's log into numbered generations once it has grown beyond 200,000 bytes, where it can.
 void CheckTextLogSize(const QString &folder);
+
+}  // namespace converter

@@ -5,6 +5,8 @@
 #include <QtEndian>
 #include <QTimer>
 
+namespace converter {
+
 namespace {
 /// What the file's chunks say: their names and sizes stand in front of them, some hold others.
 struct Film {
@@ -64,3 +66,5 @@ Animation::Animation(const QString &path) {
     });
     timer->start(std::max(film.milliseconds, 20));
 }
+
+}  // namespace converter

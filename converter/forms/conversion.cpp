@@ -10,6 +10,8 @@
 #include <QTimer>
 #include <QWindow>
 
+namespace converter {
+
 namespace {
 constexpr int OutOfMemory = 7;
 }
@@ -23,7 +25,7 @@ Conversion::Conversion(const QString &caption, const QString &logFolder, bool sh
                      [this] { cancel("Cancel button pressed..."); });
     QObject::connect(m_dialog.get(), &ProgressDialog::Terminated, [this](bool &keep) {
         const auto answer =
-            ask(m_dialog.get(), message(Message::NotCompleted), QMessageBox::Ok | QMessageBox::Cancel,
+            ask(m_dialog.get(), text(Text::NotCompleted), QMessageBox::Ok | QMessageBox::Cancel,
                 QMessageBox::Warning, m_caption, QMessageBox::Cancel);
         keep = answer != QMessageBox::Ok;
         if (!keep) cancel("Execution terminated...");
@@ -70,7 +72,7 @@ void Conversion::cancel(const QString &why) {
 
 bool Conversion::Cancel() {
     const auto answer =
-        ask(nullptr, message(Message::NotCompleted), QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel,
+        ask(nullptr, text(Text::NotCompleted), QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel,
             QMessageBox::Warning, m_caption, QMessageBox::Cancel);
     if (answer == QMessageBox::Yes) {
         m_dialog->hide();
@@ -78,3 +80,5 @@ bool Conversion::Cancel() {
     }
     return answer == QMessageBox::Cancel;
 }
+
+}  // namespace converter

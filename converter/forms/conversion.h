@@ -5,6 +5,8 @@
 #include <functional>
 #include <QPointer>
 
+namespace converter {
+
 class ProgressDialog;
 
 /// Runs a conversion on a thread of its own, so that the windows stay alive, with the progress dialog
@@ -29,3 +31,5 @@ private:
     Progress m_progress;
     std::unique_ptr<ProgressDialog> m_dialog;
 };
+
+}  // namespace converter

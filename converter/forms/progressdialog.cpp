@@ -9,16 +9,17 @@
 #include <QPushButton>
 #include <QTimer>
 
+namespace converter {
+
 ProgressDialog::ProgressDialog(const QString &caption, const Progress &progress)
     : Form("frmProgressDialog", caption), m_progress(progress), m_bar(new QProgressBar) {
     setAttribute(Qt::WA_QuitOnClose, false);
     m_bar->setRange(0, 1000);
     m_bar->setMinimumWidth(fontMetrics().horizontalAdvance('0') * 50);
     setContent(column({
-        new Animation(actualPath(moduleFolder(reinterpret_cast<const void *>(&message)) + "Filemove.avi")),
+        new Animation(actualPath(moduleFolder(reinterpret_cast<const void *>(&failure)) + "Filemove.avi")),
         plainText("lblFromTo", "").to(m_fromTo),
-        row({m_bar,
-             cancelButton("CancelButton", message(Message::Cancel), [this] { close(); }).to(m_cancel)}),
+        row({m_bar, cancelButton("CancelButton", text(Text::Cancel), [this] { close(); }).to(m_cancel)}),
         plainText("lblTimeRemaining", "").to(m_remaining),
     }));
     m_cancel->setDefault(true);
@@ -55,3 +56,5 @@ bool ProgressDialog::mayClose(Closing closing) {
     emit CancelPressed();
     return true;
 }
+
+}  // namespace converter

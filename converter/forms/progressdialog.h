@@ -10,6 +10,8 @@ class QLabel;
 class QProgressBar;
 class QPushButton;
 
+namespace converter {
+
 /// Shows how far a conversion has come. It ends nothing itself: it tells that the operator wants to
 /// cancel, or that the session ends around it.
 class ProgressDialog : public Form {
@@ -37,3 +39,5 @@ private:
     QElapsedTimer m_elapsed;
     RemainingTime m_estimate;
 };
+
+}  // namespace converter

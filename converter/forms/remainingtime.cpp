@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+namespace converter {
+
 QString RemainingTime::text(int elapsed, float done) {
     if (elapsed <= 5 || !(done > 0.07f)) return {};
     const int remaining = int(std::nearbyint(elapsed / done)) - elapsed;
@@ -26,3 +28,5 @@ QString RemainingTime::text(int elapsed, float done) {
     m_secondsShown = m_secondsShown || seconds > 0;
     return text + "remaining";
 }
+
+}  // namespace converter

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+namespace converter {
+
 /// Estimates how long a conversion still takes, in words that don't flicker.
 class RemainingTime {
 public:
@@ -12,3 +14,5 @@ public:
 private:
     bool m_secondsShown = false;
 };
+
+}  // namespace converter

@@ -10,31 +10,17 @@
 #include <QPushButton>
 #include <QUrl>
 
-namespace {
-enum Text {
-    Title = 8520,
-    Type,
-    Date,
-    Valid,
-    Incomplete,
-    Discarded,
-    Duplicates,
-    Inventory,
-    Deliveries,
-    DeliveryDups,
-    Total,
-    FirstType,
-    Close = 8535,
-    Previous,
-    Next,
-    Purge,
-    ViewLog
-};
+namespace converter {
 
-constexpr std::pair<const char *, int> counts[] = {
-    {"Successful", Valid},          {"Unsuccessful", Incomplete}, {"Discarded", Discarded},
-    {"Duplicates", Duplicates},     {"InventoryRecs", Inventory}, {"DeliveryRecs", Deliveries},
-    {"DeliveryDups", DeliveryDups}, {"NumRecords", Total}};
+namespace {
+constexpr TextEntry types[] = {Text::IncompleteImport, Text::LetterCodedImport, Text::R410Import,
+                               Text::GaugeImport};
+
+constexpr std::pair<const char *, TextEntry> counts[] = {
+    {"Successful", Text::ValidRecords},         {"Unsuccessful", Text::IncompleteRecords},
+    {"Discarded", Text::DiscardedRecords},      {"Duplicates", Text::Duplicates},
+    {"InventoryRecs", Text::InventoryRecords},  {"DeliveryRecs", Text::DeliveryRecords},
+    {"DeliveryDups", Text::DeliveryDuplicates}, {"NumRecords", Text::TotalRecords}};
 
 QFrame *line() {
     auto *line = new QFrame;
@@ -45,15 +31,15 @@ QFrame *line() {
 }  // namespace
 
 SummaryDialog::SummaryDialog(const Database &db, const QString &logFileName)
-    : Form("frmSummary", message(Title), QApplication::activeWindow()),
+    : Form("frmSummary", text(Text::SummaryTitle), QApplication::activeWindow()),
       m_db(db),
       m_summaries(db.edit("TransProcessed")) {
-    LayoutItems values = {plainText("lblImportType", "").labelled(message(Type)).to(m_type),
-                          plainText("lblDate", "").labelled(message(Date)).to(m_date)};
-    for (const auto &[field, text] : counts) {
-        if (text == Total) values.push_back(line());
+    LayoutItems values = {plainText("lblImportType", "").labelled(text(Text::ImportType)).to(m_type),
+                          plainText("lblDate", "").labelled(text(Text::ImportDate)).to(m_date)};
+    for (const auto &[field, label] : counts) {
+        if (label == Text::TotalRecords) values.push_back(line());
         QLabel *value;
-        values.push_back(plainText(field, "").labelled(message(text)).to(value));
+        values.push_back(plainText(field, "").labelled(text(label)).to(value));
         value->setAlignment(Qt::AlignRight);
         value->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
         m_counts.push_back(value);
@@ -61,12 +47,13 @@ SummaryDialog::SummaryDialog(const Database &db, const QString &logFileName)
     setContent(row({
         group("fraSummary", "", values),
         column({
-            cancelButton("cmdClose", message(Close)).to(m_close),
-            button("cmdPrevious", message(Previous), [this] { go(&Recordset::movePrevious); }).to(m_previous),
-            button("cmdNext", message(Next), [this] { go(&Recordset::moveNext); }).to(m_next),
-            button("cmdClear", message(Purge), [this] { purge(); }),
+            cancelButton("cmdClose", text(Text::Close)).to(m_close),
+            button("cmdPrevious", text(Text::Previous), [this] { go(&Recordset::movePrevious); })
+                .to(m_previous),
+            button("cmdNext", text(Text::Next), [this] { go(&Recordset::moveNext); }).to(m_next),
+            button("cmdClear", text(Text::Purge), [this] { purge(); }),
             button(
-                "cmdViewLog", message(ViewLog),
+                "cmdViewLog", text(Text::ViewLog),
                 [logFileName] { QDesktopServices::openUrl(QUrl::fromLocalFile(actualPath(logFileName))); }),
         }),
     }));
@@ -84,7 +71,7 @@ void SummaryDialog::go(void (Recordset::*move)()) {
 void SummaryDialog::showSummary() {
     if (m_summaries.eof()) return;
     const int type = m_summaries["ImportType"].toInt();
-    m_type->setText(type >= 0 && type <= 3 ? message(FirstType + type) : QString());
+    m_type->setText(type >= 0 && type <= 3 ? text(types[type]) : QString());
     m_date->setText(m_summaries["Date"].toDateTime().toString(dateFormat() + ' ' + timeFormat()));
     for (size_t i = 0; i < m_counts.size(); ++i)
         m_counts[i]->setText(QLocale().toString(m_summaries[counts[i].first].toLongLong()));
@@ -101,3 +88,5 @@ void SummaryDialog::purge() {
     m_date->clear();
     m_close->setFocus();
 }
+
+}  // namespace converter

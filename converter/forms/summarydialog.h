@@ -6,6 +6,8 @@
 class QLabel;
 class QPushButton;
 
+namespace converter {
+
 /// Shows the summaries of the import runs, from the newest on back.
 class SummaryDialog : public Form {
 public:
@@ -24,3 +26,5 @@ private:
     std::vector<QLabel *> m_counts;
     QPushButton *m_close, *m_previous, *m_next;
 };
+
+}  // namespace converter

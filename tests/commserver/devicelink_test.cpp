@@ -9,6 +9,8 @@
 #include <QElapsedTimer>
 #include <thread>
 
+using namespace commserver;
+
 namespace {
 /// A link whose other end is a table of answers.
 struct Dialogue : testing::Test {

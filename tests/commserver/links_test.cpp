@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace commserver;
+
 namespace {
 /// A modem on a port whose lines the test sets.
 class WiredModem : public ModemLink {

@@ -9,6 +9,8 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
+using namespace commserver;
+
 namespace {
 struct LogTest : testing::Test {
     QTemporaryDir folder;

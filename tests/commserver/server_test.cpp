@@ -11,6 +11,8 @@
 #include <QTemporaryDir>
 #include <QThread>
 
+using namespace commserver;
+
 namespace {
 /// A controller that logs on, polls until the site says "END", and opens its passthrough port.
 class ScriptedController : public clsDevice {

@@ -7,6 +7,8 @@
 #include <QMenuBar>
 #include <QTest>
 
+using namespace commserver;
+
 TEST(TerminalScreen, ShowsWhatComesAndTellsWhatIsTyped) {
     TerminalScreen screen;
     screen.resize(screen.sizeHint());

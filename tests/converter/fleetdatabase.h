@@ -4,6 +4,8 @@
 
 #include <QTemporaryDir>
 
+using namespace converter;
+
 /// A folder with a main database, whose sites, cards and accounts are those of the sample files.
 class FleetDatabase {
 public:

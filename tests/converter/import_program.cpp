@@ -2,6 +2,8 @@
 
 #include <QCoreApplication>
 
+using namespace converter;
+
 /// import_program FOLDER FILE: imports a capture file. A test kills it on the way.
 int main(int argc, char *argv[]) {
     QCoreApplication application(argc, argv);

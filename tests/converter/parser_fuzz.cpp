@@ -5,9 +5,7 @@
 
 #include <cmath>
 
-QString message(int) {
-    return {};
-}
+using namespace converter;
 
 namespace {
 /// What is read has to be a fuelling with an amount that adds up, whatever the line holds.

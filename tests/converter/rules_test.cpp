@@ -12,6 +12,8 @@
 
 #include <QDir>
 
+using namespace converter;
+
 TEST(Odometer, TellsWhyAReadingIsDoubtful) {
     SystemSettings all;
     all.BadOd_SingleDigit = all.BadOd_SameSeq = all.BadOd_Incremental = true;

@@ -1,5 +1,5 @@
 #include "platform/forms/form.h"
-#include "platform/forms/texts.h"
+#include "texts/console/editor.h"
 
 #include <gtest/gtest.h>
 
@@ -45,12 +45,11 @@ protected:
 };
 }  // namespace
 
-TEST(Texts, AreFoundByNumber) {
-    const Texts text("sample");
-    EXPECT_EQ(text(504), "&New");
-    EXPECT_EQ(text(9052), "tab window has been changed.\n\nWould you like to save it ?");
-    EXPECT_EQ(text(5450), "   &General   ");
-    EXPECT_FALSE(text.has(505));
+TEST(Texts, AreFoundByNameAndByNumber) {
+    using namespace console;
+    EXPECT_EQ(text(Text::SaveTabQuestion), "tab window has been changed.\n\nWould you like to save it ?");
+    EXPECT_EQ(text(findText(Text::editorTable, 5520)), "&Sites");
+    EXPECT_FALSE(findText(Text::editorTable, 505));
     EXPECT_EQ(withoutAccessKey("Sa&ve && close"), "Save & close");
 }
 

@@ -7,6 +7,8 @@
 #include <QMenu>
 #include <QTimer>
 
+using namespace console;
+
 TEST_F(EditorTest, OffersToSaveBeforeItLeavesAChangedTab) {
     auto *tabs = control<QTabWidget>("Main");
     answer = QMessageBox::No;

@@ -5,6 +5,8 @@
 #include "console/shell/systemsettings.h"
 #include "currentdatabase.h"
 
+using namespace console;
+
 namespace {
 constexpr const char *sites =
     "INSERT INTO Site (SiteId, Name, City, Phone1, System, FuelProvId) VALUES"

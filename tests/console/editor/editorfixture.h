@@ -14,6 +14,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+using namespace console;
+
 /// The real console on a database of its own, with two sites besides the reserved one, and the operator
 /// in front of the record editor.
 class EditorTest : public testing::Test {

@@ -4,6 +4,8 @@
 
 #include <QComboBox>
 
+using namespace console;
+
 class UtilityTest : public EditorTest {
 protected:
     UtilityTest() {

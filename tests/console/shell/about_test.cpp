@@ -7,6 +7,8 @@
 #include <QLabel>
 #include <QPushButton>
 
+using namespace console;
+
 TEST(ProgramFiles, TellVersionAndKindOfWhatIsThere) {
     const QTemporaryDir folder;
     const QString program = QCoreApplication::applicationFilePath();

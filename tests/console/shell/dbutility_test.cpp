@@ -1,9 +1,12 @@
 #include "console/shell/dbutility.h"
 #include "console/shell/systemsettings.h"
 #include "fakes.h"
+#include "texts/console/shell.h"
 #include "workplace.h"
 
 #include <QFileInfo>
+
+using namespace console;
 
 namespace {
 class Maintenance : public Workplace {
@@ -33,7 +36,7 @@ TEST_F(Maintenance, BacksUpAllDatabases) {
     copyDatabase(gDBPath, gDBFolder + "Arch Of HFW.mdb");
     answers = {QMessageBox::Yes};
     HFWBackupDB(registry);
-    EXPECT_EQ(told, QStringList(text(9045))) << "the folder had to be made";
+    EXPECT_EQ(told, QStringList(text(Text::CreateBackupDirectory))) << "the folder had to be made";
     EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
     EXPECT_EQ(siteIn(backup + "Arch Of HFW.mdb"), "North Yard");
     EXPECT_TRUE(fileExists(backup + "KELT.mdb"));
@@ -45,9 +48,9 @@ TEST_F(Maintenance, BacksUpNothingWithoutTheOperatorsWill) {
         QString folder;
         QStringList told;
     } cases[] = {
-        {"", {text(9049) + "\n\n" + text(9047)}},
-        {"\\", {text(9049) + "\n\n" + text(9047)}},
-        {backup, {text(9045), text(9047)}},
+        {"", {text(Text::NoBackupDirectory) + "\n\n" + text(Text::NotBackedUp)}},
+        {"\\", {text(Text::NoBackupDirectory) + "\n\n" + text(Text::NotBackedUp)}},
+        {backup, {text(Text::CreateBackupDirectory), text(Text::NotBackedUp)}},
     };
     for (const auto &[folder, expected] : cases) {
         registry.AssignBackupPath = folder;
@@ -65,7 +68,7 @@ TEST_F(Maintenance, BacksUpNothingWithoutTheOperatorsWill) {
     answers = {QMessageBox::Cancel};
     told.clear();
     HFWBackupDB(registry);
-    EXPECT_EQ(told, QStringList(text(9030)));
+    EXPECT_EQ(told, QStringList(text(Text::BackupQuestion)));
     EXPECT_EQ(siteIn(backup + "HFW.mdb"), "");
     EXPECT_EQ(registry.AssignLastTimeBackup, yesterday);
 }
@@ -73,7 +76,7 @@ TEST_F(Maintenance, BacksUpNothingWithoutTheOperatorsWill) {
 TEST_F(Maintenance, AFailedBackupKeepsTheLastGoodOne) {
     QDir().mkpath(backup);
     HFWBackupDB(registry);
-    EXPECT_TRUE(told.value(0).contains(text(9067))) << "there is no scheduler database";
+    EXPECT_TRUE(told.value(0).contains(text(Text::NoSchedulerDatabase))) << "there is no scheduler database";
     EXPECT_EQ(logged, QStringList("HFWBackupDB"));
     EXPECT_FALSE(fileExists(backup + "KELT.mdb"));
 

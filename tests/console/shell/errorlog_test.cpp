@@ -8,6 +8,8 @@
 #include <QPushButton>
 #include <QTest>
 
+using namespace console;
+
 namespace {
 class ErrorLog : public Workplace {
 protected:

@@ -11,6 +11,8 @@
 
 #include <QAction>
 
+using namespace console;
+
 /// The console's other parts, for tests of the main window: they do what the test tells them to and
 /// note what they were asked.
 

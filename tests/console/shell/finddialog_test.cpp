@@ -1,9 +1,12 @@
 #include "console/shell/finddialog.h"
 #include "fakes.h"
+#include "texts/console/shell.h"
 #include "workplace.h"
 
 #include <QPushButton>
 #include <QTest>
+
+using namespace console;
 
 namespace {
 class FindDialog : public Workplace {
@@ -64,7 +67,7 @@ TEST_F(FindDialog, WalksThroughAllMatches) {
         QString found;
         for (press("cmdFind"); told.isEmpty(); press("cmdNext")) found += account();
         EXPECT_EQ(found, accounts) << typed << " in " << field;
-        EXPECT_EQ(told, QStringList(text(9053)));
+        EXPECT_EQ(told, QStringList(text(Text::NothingFound)));
         EXPECT_EQ(account(), "1");
     }
 }
@@ -82,7 +85,7 @@ TEST_F(FindDialog, OffersWhatCanBeDone) {
     press("cmdNext");
     EXPECT_EQ(account(), "4");
     press("cmdNext");
-    EXPECT_EQ(told, QStringList(text(9053)));
+    EXPECT_EQ(told, QStringList(text(Text::NothingFound)));
 
     enter("x", "Name", Match::WholeField);
     press("cmdFind");

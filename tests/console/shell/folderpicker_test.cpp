@@ -1,11 +1,14 @@
 #include "console/shell/folderpicker.h"
 #include "console/shell/drives.h"
 #include "console/shell/registry.h"
+#include "texts/console/shell.h"
 #include "workplace.h"
 
 #include <QPushButton>
 #include <QTest>
 #include <QTreeWidget>
+
+using namespace console;
 
 namespace {
 class FolderPicker : public Workplace {
@@ -62,7 +65,7 @@ TEST_F(FolderPicker, MakesATypedFolderWhenAsked) {
 TEST_F(FolderPicker, RefusesTheFolderOfTheDatabase) {
     open(folder.path());
     confirm();
-    EXPECT_EQ(told, QStringList(text(4610)));
+    EXPECT_EQ(told, QStringList(text(Text::SameDirectoryAsDatabase)));
     EXPECT_TRUE(picker->isVisible());
     QTest::keyClick(picker.get(), Qt::Key_Escape);
     EXPECT_FALSE(picker->isVisible());

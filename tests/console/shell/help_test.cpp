@@ -8,6 +8,8 @@
 #include <QRegularExpression>
 #include <QTextBrowser>
 
+using namespace console;
+
 TEST(Help, OpensAtTheRightPageAndEveryLinkLeadsToOne) {
     showHelp(HelpContext::Contents, nullptr);
     showHelp(HelpContext::DosUsers, nullptr);

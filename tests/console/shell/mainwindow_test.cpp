@@ -6,6 +6,7 @@
 #include "console/shell/systemsettings.h"
 #include "fakes.h"
 #include "platform/forms/messages.h"
+#include "texts/console/shell.h"
 
 #include <gtest/gtest.h>
 
@@ -13,6 +14,8 @@
 #include <QMenu>
 #include <QTest>
 #include <QToolBar>
+
+using namespace console;
 
 namespace {
 class MainWindow : public testing::Test {
@@ -241,14 +244,14 @@ TEST_F(MainWindow, TakesTheOtherWindowsAlongWhenMinimised) {
 TEST_F(MainWindow, AsksBeforeItCloses) {
     struct Case {
         bool saved, reportsBusy, serverBusy, converting;
-        QList<int> questions;  // answered with Yes but for the last one
+        QList<TextEntry> questions;  // answered with Yes but for the last one
     };
     const Case cases[] = {
-        {false, false, false, false, {}},          // a changed record could not be saved
-        {true, true, false, false, {9051}},        // the reporter prints
-        {true, true, false, false, {9051, 9015}},  // really?
-        {true, false, true, false, {9012, 9015}},  // a site is being polled
-        {true, false, false, true, {}},            // a conversion should go on
+        {false, false, false, false, {}},                  // a changed record could not be saved
+        {true, true, false, false, {Text::ReporterBusy}},  // the reporter prints
+        {true, true, false, false, {Text::ReporterBusy, Text::AreYouSure}},         // really?
+        {true, false, true, false, {Text::CommunicationActive, Text::AreYouSure}},  // a site is being polled
+        {true, false, false, true, {}},  // a conversion should go on
     };
     for (const Case &c : cases) {
         editor->saved = c.saved;
@@ -262,7 +265,7 @@ TEST_F(MainWindow, AsksBeforeItCloses) {
         });
         EXPECT_FALSE(main->close());
         QStringList expected;
-        for (int question : c.questions) expected += text(question);
+        for (TextEntry question : c.questions) expected += text(question);
         EXPECT_EQ(questions, expected);
         EXPECT_TRUE(main->isVisible());
         EXPECT_EQ(asked, QStringList()) << "the server was left though the console stays";

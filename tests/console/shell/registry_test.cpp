@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace console;
+
 static const QString DatabaseKey = "Software\\Tarnwell\\Halcyon\\Database";
 
 TEST(RegistryInfo, ReadsWhatItWrites) {

@@ -7,6 +7,7 @@
 #include "platform/forms/messages.h"
 #include "platform/forms/waits.h"
 #include "platform/system/files.h"
+#include "texts/console/shell.h"
 
 #include <gtest/gtest.h>
 
@@ -16,6 +17,8 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QTimer>
+
+using namespace console;
 
 static const QString DatabaseKey = "Software\\Tarnwell\\Halcyon\\Database";
 
@@ -55,8 +58,9 @@ protected:
 
 TEST_F(StartUp, EndsWhenTheOperatorChoosesNoDatabase) {
     EXPECT_FALSE(StartUpApplication({}));
-    EXPECT_EQ(told, QStringList({text(9005) + "\n" + text(9006) + "\n\n" + text(9044),
-                                 text(9003) + "\n" + text(9004)}));
+    EXPECT_EQ(told, QStringList({text(Text::NoDatabasePath) + "\n" + text(Text::NoDatabaseName) + "\n\n" +
+                                     text(Text::SelectDatabaseInOptions),
+                                 text(Text::CriticalError) + "\n" + text(Text::NoDatabaseSelected)}));
     EXPECT_FALSE(Settings(DatabaseKey).find("Db Path").has_value());
 }
 
@@ -84,8 +88,8 @@ TEST_F(StartUp, NamesTheDatabaseThatIsGone) {
     Settings(DatabaseKey).set("Db Name", "HFW.mdb");
     chosen = database("moved.mdb");
     EXPECT_FALSE(StartUpApplication({}));
-    EXPECT_EQ(told, QStringList(text(9003) + "\n\n" + text(9013) + " " + folder.filePath("HFW.mdb") + "\n" +
-                                text(9014)));
+    EXPECT_EQ(told, QStringList(text(Text::CriticalError) + "\n\n" + text(Text::CouldNotLocateFile) + " " +
+                                folder.filePath("HFW.mdb") + "\n" + text(Text::CorrectInOptions)));
     EXPECT_EQ(Settings(DatabaseKey).text("Db Name"), "moved.mdb") << "for the next start";
 }
 

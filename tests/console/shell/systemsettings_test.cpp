@@ -8,6 +8,8 @@
 
 #include <QTemporaryDir>
 
+using namespace console;
+
 namespace {
 class SystemSettingsTest : public testing::Test {
 protected:

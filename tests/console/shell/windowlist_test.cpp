@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+using namespace console;
+
 TEST(WindowList, TellsWindowsOfOneKindApart) {
     WindowList list;
     EXPECT_EQ(list.add("Halcyon Data Access", "frmtabs"), "Halcyon Data Access");

@@ -10,6 +10,8 @@
 
 #include <QTemporaryDir>
 
+using namespace console;
+
 /// A console's data folder with a new main and logging database, for the length of a test. Message boxes
 /// get the answers of the test, and OK when it has none; failures are noted in place of being logged.
 class Workplace : public testing::Test {

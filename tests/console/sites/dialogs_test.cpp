@@ -6,6 +6,8 @@
 
 #include <QListWidget>
 
+using namespace console;
+
 namespace {
 /// A dialog about a site, with the operator in front of it.
 class SiteDialogTest : public EditorTest {

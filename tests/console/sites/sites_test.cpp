@@ -5,6 +5,8 @@
 
 #include <QSignalSpy>
 
+using namespace console;
+
 using SitesTest = EditorTest;
 
 TEST(SiteId, HasThreeDigitsAndFitsAnR410) {
@@ -13,7 +15,7 @@ TEST(SiteId, HasThreeDigitsAndFitsAnR410) {
                                                                  {"100", "100", 5933}, {"1a", "1a", 5933}};
     for (const auto &[entry, id, fault] : cases) {
         EXPECT_EQ(siteIdFrom(entry).id, id);
-        EXPECT_EQ(siteIdFrom(entry).fault, fault) << entry;
+        EXPECT_EQ(siteIdFrom(entry).fault.number, fault) << entry;
     }
 }
 
