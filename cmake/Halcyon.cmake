@@ -58,7 +58,7 @@ function(halcyon_fuzz name)
     cmake_path(GET source STEM stem)
     set(object ${folder}/${stem}.o)
     add_custom_command(OUTPUT ${object} DEPENDS ${source} DEPFILE ${object}.d VERBATIM COMMAND_EXPAND_LISTS
-      COMMAND ${CLANG} ${flags} -I${CMAKE_SOURCE_DIR} -I${CMAKE_BINARY_DIR}/generated "-isystem$<JOIN:$<TARGET_PROPERTY:Qt6::Core,INTERFACE_INCLUDE_DIRECTORIES>,;-isystem>"
+      COMMAND ${CMAKE_CXX_COMPILER_LAUNCHER} ${CLANG} ${flags} -I${CMAKE_SOURCE_DIR} -I${CMAKE_BINARY_DIR}/generated "-isystem$<JOIN:$<TARGET_PROPERTY:Qt6::Core,INTERFACE_INCLUDE_DIRECTORIES>,;-isystem>"
         -MD -MF ${object}.d -c ${source} -o ${object})
     list(APPEND objects ${object})
   endforeach()
