@@ -1,11 +1,11 @@
 #pragma once
 
-#include "platform/forms/form.h"
+#include "shared/windows/aboutbox.h"
 
 namespace console {
 
 /// What the console is, and which version: frmAbout("HFW ", window).exec().
-class frmAbout : public Form {
+class frmAbout : public AboutBox {
 public:
     frmAbout(const QString &TheVersionCaption, QWidget *parent);
 };

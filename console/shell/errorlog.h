@@ -1,11 +1,7 @@
 #pragma once
 
 #include "formattributes.h"
-#include "platform/forms/datasource.h"
-#include "platform/forms/form.h"
-
-class Grid;
-class QAction;
+#include "shared/windows/errorlogviewer.h"
 
 namespace console {
 
@@ -13,7 +9,7 @@ namespace console {
 /// the file is missing. Without a file name the caption tells whose log it is, such as "Halcyon".
 void openErrorLog(const QString &caption, const QString &fileName = {});
 
-class frmErrLog : public Form {
+class frmErrLog : public ErrorLogViewer {
 public:
     frmErrLog(const QString &caption, const QString &fileName);
 
@@ -22,23 +18,11 @@ public:
     void done(int result) override;
 
 private:
-    struct Table;
-    static const Table Tables[];
-
-    void addMenus();
-    void show(const Table &table);
     void print();
-    void DeleteErrorRow();  // those that are selected
-    void DeleteAllRecords();
     void exit();
 
     QString m_caption;  // without "Error Logs"
     const QString m_fileName;
-    Database m_db;
-    DataSource m_rows;
-    Grid *m_grid;
-    const Table *m_table = nullptr;
-    QList<QAction *> m_tableItems;
 };
 
 }  // namespace console

@@ -5,12 +5,12 @@
 #include "configuration.h"
 #include "dbutility.h"
 #include "globals.h"
-#include "help.h"
 #include "mainwindow.h"
 #include "platform/forms/messages.h"
 #include "platform/system/files.h"
 #include "recordeditor.h"
 #include "reports.h"
+#include "shared/windows/help.h"
 
 #include <QFileDialog>
 
@@ -26,8 +26,8 @@ FileCommands::FileCommands(frmMain &main) : m_main(main), m_commands(main.comman
     });
     m_commands.provide("mnuFileExit", [this] { m_main.close(); });
 
-    m_commands.provide("mnuHelpContents", [this] { showHelp(HelpContext::Contents, &m_main); });
-    m_commands.provide("mnuHelpDosUser", [this] { showHelp(HelpContext::DosUsers, &m_main); });
+    m_commands.provide("mnuHelpContents", [this] { showHelp("contents", &m_main); });
+    m_commands.provide("mnuHelpDosUser", [this] { showHelp("dosusers", &m_main); });
     m_commands.provide("mnuHelpAbout", [this] { frmAbout("HFW ", &m_main).exec(); });
 }
 

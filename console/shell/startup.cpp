@@ -3,7 +3,6 @@
 #include "common.h"
 #include "configuration.h"
 #include "globals.h"
-#include "help.h"
 #include "mainwindow.h"
 #include "platform/database/maintenance.h"
 #include "platform/forms/form.h"
@@ -11,6 +10,7 @@
 #include "platform/system/files.h"
 #include "recordeditor.h"
 #include "schema/dbupdater.h"
+#include "shared/windows/help.h"
 #include "splash.h"
 #include "systemsettings.h"
 #include "texts/console/shell.h"
@@ -40,7 +40,7 @@ static void chooseDatabase(RegistryInfo &registry, const Modules &modules, const
     registry.NoDatabase = true;
     QApplication::beep();
     while (ask(nullptr, why, QMessageBox::Ok | QMessageBox::Help, QMessageBox::Critical) == QMessageBox::Help)
-        readHelp(HelpContext::StartUp);
+        readHelp("startup");
 
     if (modules.configuration)
         modules.configuration()->chooseDatabase(registry);

@@ -1,6 +1,7 @@
 #include "console/shell/errorlog.h"
 #include "console/shell/pollstatus.h"
 #include "fakes.h"
+#include "platform/forms/grid.h"
 #include "workplace.h"
 
 #include <QAction>

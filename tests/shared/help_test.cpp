@@ -1,4 +1,4 @@
-#include "console/shell/help.h"
+#include "shared/windows/help.h"
 
 #include <gtest/gtest.h>
 
@@ -8,11 +8,9 @@
 #include <QRegularExpression>
 #include <QTextBrowser>
 
-using namespace console;
-
 TEST(Help, OpensAtTheRightPageAndEveryLinkLeadsToOne) {
-    showHelp(HelpContext::Contents, nullptr);
-    showHelp(HelpContext::DosUsers, nullptr);
+    showHelp("contents", nullptr);
+    showHelp("dosusers", nullptr);
     const QWidgetList windows = QApplication::topLevelWidgets();
     ASSERT_EQ(windows.size(), 1) << "one help window for both";
     QWidget *window = windows.first();

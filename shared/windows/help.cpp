@@ -11,21 +11,7 @@
 #include <QTextBrowser>
 #include <QVBoxLayout>
 
-namespace console {
-
 static const QString HelpFile = "HALCYON FOR WINDOWS.HLP";
-
-static QUrl pageOf(HelpContext context) {
-    switch (context) {
-        case HelpContext::StartUp:
-            return QUrl("qrc:/help/startup.html");
-        case HelpContext::DosUsers:
-            return QUrl("qrc:/help/dosusers.html");
-        case HelpContext::Contents:
-            break;
-    }
-    return QUrl("qrc:/help/contents.html");
-}
 
 static bool openHelpFile(QWidget *parent) {
     if (QResource::registerResource(programFolder() + HelpFile)) return true;
@@ -33,24 +19,24 @@ static bool openHelpFile(QWidget *parent) {
     return false;
 }
 
-void readHelp(HelpContext context) {
-    if (openHelpFile(nullptr)) HelpWindow(context).exec();
+void readHelp(const QString &page) {
+    if (openHelpFile(nullptr)) HelpWindow(page).exec();
 }
 
-void showHelp(HelpContext context, QWidget *parent) {
+void showHelp(const QString &page, QWidget *parent) {
     if (!openHelpFile(parent)) return;
     static QPointer<HelpWindow> window;
     if (!window) {
-        window = new HelpWindow(context);
+        window = new HelpWindow(page);
         window->setAttribute(Qt::WA_DeleteOnClose);
     }
-    window->turnTo(context);
+    window->turnTo(page);
     window->show();
     window->raise();
     window->activateWindow();
 }
 
-HelpWindow::HelpWindow(HelpContext context, QWidget *parent)
+HelpWindow::HelpWindow(const QString &page, QWidget *parent)
     : QDialog(parent), m_pages(new QTextBrowser(this)) {
     setObjectName("frmHelp");
     setWindowTitle("Halcyon Help");
@@ -62,7 +48,7 @@ HelpWindow::HelpWindow(HelpContext context, QWidget *parent)
     QPushButton *contents = buttons->addButton("C&ontents", QDialogButtonBox::ActionRole);
     QPushButton *back = buttons->addButton("&Back", QDialogButtonBox::ActionRole);
     back->setEnabled(false);
-    connect(contents, &QPushButton::clicked, this, [this] { turnTo(HelpContext::Contents); });
+    connect(contents, &QPushButton::clicked, this, [this] { turnTo("contents"); });
     connect(back, &QPushButton::clicked, m_pages, &QTextBrowser::backward);
     connect(m_pages, &QTextBrowser::backwardAvailable, back, &QPushButton::setEnabled);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -71,11 +57,9 @@ HelpWindow::HelpWindow(HelpContext context, QWidget *parent)
     layout->addWidget(m_pages);
     layout->addWidget(buttons);
     resize(640, 560);
-    turnTo(context);
+    turnTo(page);
 }
 
-void HelpWindow::turnTo(HelpContext context) {
-    m_pages->setSource(pageOf(context));
+void HelpWindow::turnTo(const QString &page) {
+    m_pages->setSource(QUrl("qrc:/help/" + page + ".html"));
 }
-
-}  // namespace console

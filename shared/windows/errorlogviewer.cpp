@@ -1,0 +1,93 @@
+#include "errorlogviewer.h"
+
+#include "platform/database/schema.h"
+#include "platform/forms/grid.h"
+#include "texts/shared/windows.h"
+
+#include <QHeaderView>
+#include <QIcon>
+#include <QLayout>
+#include <QMenuBar>
+#include <QShortcut>
+
+namespace Text = shared::Text;
+
+struct ErrorLogViewer::Table {
+    const char *name;
+    const char *item;
+    TextEntry text;
+    const char *layout;  // of its printed report
+};
+
+const ErrorLogViewer::Table ErrorLogViewer::Tables[] = {
+    {"RadEvavErrors", "mnuIPError", Text::SocketErrors, "eRadEvav Errors.vsr"},
+    {"RadEvavCmds", "mnuCmdError", Text::SocketMessages, "eRadEvav Cmds.vsr"},
+    {"Errors", "mnuRunTimeError", Text::RunTimeErrors, "eRun Time Errors.vsr"},
+};
+
+ErrorLogViewer::ErrorLogViewer(Workspace &workspace, const QString &path, const QString &title,
+                               const QString &menuCaption, QWidget *parent)
+    : Form("frmErrLog", title, parent),
+      m_workspace(workspace),
+      m_db(workspace.open(path)),
+      m_grid(new Grid("dbgErrors", m_rows)),
+      m_menus(new QMenuBar(this)),
+      m_tablesMenu(m_menus->addMenu(menuCaption)) {
+    setWindowFlags(Qt::Window);
+    setWindowIcon(QIcon(":/icons/log.svg"));
+    m_grid->setSelectionMode(Grid::ExtendedSelection);
+    m_grid->horizontalHeader()->setResizeContentsPrecision(50);
+    setContent(m_grid);
+    layout()->setContentsMargins(2, 2, 2, 2);
+    layout()->setMenuBar(m_menus);
+    for (const Table &table : Tables) {
+        QAction *item = m_tablesMenu->addAction(text(table.text), this, [this, &table] {
+            showErrors(QString("frmErrLog/%1_Click").arg(table.item), [&] { showTable(table); });
+        });
+        item->setObjectName(table.item);
+        item->setCheckable(true);
+    }
+    showTable(Tables[2]);
+    new QShortcut(Qt::Key_Escape, this, [this] { close(); });
+    resize(850, 550);
+}
+
+void ErrorLogViewer::showTable(const Table &table) {
+    m_rows.open(m_db.edit(table.name));
+    m_grid->resizeColumnsToContents();
+    m_table = &table;
+    for (QAction *item : m_tablesMenu->actions()) item->setChecked(item->objectName() == table.item);
+}
+
+QString ErrorLogViewer::layoutName() const {
+    return m_table->layout;
+}
+
+/// From the last one on, so that the others keep their places.
+static void removeRows(Recordset &rows, const QModelIndexList &selected) {
+    std::vector<int> places;
+    for (const QModelIndex &index : selected) places.push_back(index.row());
+    std::sort(places.rbegin(), places.rend());
+    for (const int place : places) {
+        rows.moveTo(qint64(place));
+        rows.remove();
+    }
+}
+
+void ErrorLogViewer::DeleteErrorRow() {
+    const QModelIndexList selected = m_grid->selectionModel()->selectedRows();
+    const qint64 place = m_rows.position();
+    showErrors("dbgErrors_KeyDown", [&] {
+        Transaction together(m_workspace);  // or a thousand rows would take a thousand writes to the disk
+        removeRows(m_rows.rows(), selected);
+        together.commit();
+    });
+    m_rows.refresh();
+    if (m_rows.hasRow()) m_rows.moveTo(std::min(place, m_rows.count() - 1));
+}
+
+void ErrorLogViewer::DeleteAllRecords() {
+    showErrors("frmErrLog/DeleteAllRecords",
+               [this] { m_db.execute("DELETE FROM " + quotedName(m_table->name)); });
+    m_rows.refresh();
+}

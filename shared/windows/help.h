@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QDialog>
+
+class QTextBrowser;
+
+/// Opens the help window at a page of data/help/, such as "contents", or turns to it there.
+void showHelp(const QString &page, QWidget *parent);
+void readHelp(const QString &page);  // and waits until the operator has closed it
+
+class HelpWindow : public QDialog {
+    Q_OBJECT
+public:
+    explicit HelpWindow(const QString &page, QWidget *parent = nullptr);
+    void turnTo(const QString &page);
+
+private:
+    QTextBrowser *m_pages;
+};
