@@ -2,6 +2,7 @@
 
 #include "domain/settingskeys.h"
 #include "globals.h"
+#include "platform/database/value.h"
 #include "platform/forms/steps.h"
 #include "platform/system/settings.h"
 
@@ -10,7 +11,7 @@ namespace console {
 /// "mm/dd/yy"; an empty text means today.
 static QDate dateFrom(const QString &text) {
     if (text.isEmpty()) return QDate::currentDate();
-    return QDate::fromString(text, "MM/dd/yy").addYears(100);  // two digits are read as 19xx
+    return Moment::fromText(text).value_or(Moment()).date;
 }
 
 RegistryInfo RegistryInfo::load() {

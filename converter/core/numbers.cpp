@@ -1,6 +1,7 @@
 #include "numbers.h"
 
 #include "platform/system/error.h"
+#include "platform/system/years.h"
 
 namespace converter {
 
@@ -25,7 +26,7 @@ double numberOf(const QString &text) {
 }
 
 QDate dayOf(int year, int month, int day) {
-    return QDate(year < 30 ? 2000 + year : 1900 + year, 1, 1).addMonths(month - 1).addDays(day - 1);
+    return QDate(fullYear(year), 1, 1).addMonths(month - 1).addDays(day - 1);
 }
 
 QString padded(qint64 number, int places) {

@@ -13,7 +13,7 @@ qint64 digits(QStringView text);
 /// The number of a text of digits with an optional fraction; TypeMismatch for any other.
 double numberOf(const QString &text);
 
-/// The day of a two-digit year, of which 30 is 1930. A month or day out of range rolls over.
+/// The day of a two-digit year. A month or day out of range rolls over.
 QDate dayOf(int year, int month, int day);
 
 /// With leading zeros.

@@ -1,5 +1,7 @@
 #include "value.h"
 
+#include "platform/system/years.h"
+
 #include <cmath>
 #include <QRegularExpression>
 
@@ -60,7 +62,7 @@ std::optional<Moment> Moment::fromText(const QString &text) {
     if (has("y")) moment.date = QDate(part("y"), part("m"), part("d"));
     if (has("mm")) {
         int year = part("yy");
-        if (match.captured("yy").size() == 2) year += year < 30 ? 2000 : 1900;
+        if (match.captured("yy").size() == 2) year = fullYear(year);
         moment.date = QDate(year, part("mm"), part("dd"));
     }
     if (has("h")) {
