@@ -1,6 +1,10 @@
 #include "platform/system/files.h"
 #include "platform/system/fileversion.h"
 
+#include "platform/system/filelock.h"
+#include "platform/system/years.h"
+#include "scratch.h"
+
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
@@ -49,4 +53,36 @@ TEST(Files, ProgramsTellTheirVersion) {
     EXPECT_EQ(fileVersion(QCoreApplication::applicationFilePath()), HALCYON_VERSION);
     EXPECT_EQ(fileVersion("/proc/self/maps"), "");
     EXPECT_EQ(fileVersion("No such file"), "");
+}
+
+TEST(FileLock, LetsOneProgramAtATimeAtAFileAndEndsWithAKilledOne) {
+    const Scratch scratch;
+    const QString path = scratch.file("CU001", "0");
+    Child([&] {
+        const FileLock lock(path);
+        raise(SIGKILL);
+    }).wait();
+
+    const auto count = [&](const char *spelling) {
+        for (int i = 0; i < 10; ++i) {
+            const FileLock lock(scratch.path(spelling));
+            QFile file(path);
+            if (!file.open(QFile::ReadOnly)) throw Error(1, "unreadable");
+            const int number = file.readAll().toInt();
+            usleep(2000);
+            scratch.file("CU001", QByteArray::number(number + 1));
+        }
+    };
+    Child other([&] { count("cu001"); });
+    count("CU001");
+    EXPECT_EQ(other.wait(), 0);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_EQ(file.readAll(), "20");
+}
+
+TEST(Years, TwoDigitsReachThreeYearsAhead) {
+    const int cases[][3] = {{29, 2026, 2029}, {30, 2026, 1930}, {30, 2027, 2030},
+                            {0, 2026, 2000},  {99, 2026, 1999}, {1, 2098, 2101}};
+    for (const auto &[digits, present, year] : cases) EXPECT_EQ(fullYear(digits, present), year);
 }

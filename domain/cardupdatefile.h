@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/system/filelock.h"
+#include "platform/system/files.h"
+
+#include <QFileInfo>
+
+/// A site's card update file holds what its controller has yet to confirm. The converter adds lines; the
+/// communication server takes out those that were confirmed, which leaves the file empty after a complete
+/// update; the communication client removes an empty one.
+inline QString cardUpdatePath(const QString &folder, const QString &siteId) {
+    return actualPath(joinPath(folder, "CU" + siteId.trimmed()));
+}
+
+/// Held, briefly, by whoever reads, changes or removes the file. Nobody keeps the file open beyond it.
+using CardUpdateLock = FileLock;
+
+/// Removes the file if all of it was sent. Lines that were added meanwhile keep it. True: it is gone.
+inline bool removeSentCardUpdate(const QString &path) {
+    const CardUpdateLock lock(path);
+    const QFileInfo file(actualPath(path));
+    return !file.exists() || (file.size() == 0 && QFile::remove(file.filePath()));
+}
