@@ -181,8 +181,9 @@ QString protocolMessage(int code, const Fields &...fields) {
 QString GetField(const QString &message, int number);
 int protocolCode(const QString &message);  // -1 for a message that doesn't begin with a code
 
-/// The flags that travel with a message; the first bit puts it into the receiver's queue.
-enum SendFlags { SendImmediate = 4, SendQueued = 5 };
+/// The flags that travel with a message; the first bit puts it into the receiver's queue, and the
+/// second starts the receiver where it isn't running.
+enum SendFlags { SendImmediate = 4, SendQueued = 5, SendImmediateStarting = 6, SendQueuedStarting = 7 };
 
 /// The names of the programs' message sockets.
 namespace SocketName {

@@ -2,6 +2,7 @@
 
 #include "messagepeer.h"
 #include "platform/system/settings.h"
+#include "programs.h"
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -72,6 +73,9 @@ struct MessageSocket::State {
     QString path(const QString &socketName) const;
     bool listen(const QString &ownName);
 
+    bool send(const QString &destination, const QString &text, int flags);
+    bool start(const QString &destination, QDeadlineTimer deadline);
+    void lose(const QString &destination);
     template <class Write>
     bool handOver(const QString &destination, const QString &text, QDeadlineTimer deadline, Write write);
     bool connectTo(const QString &destination, QDeadlineTimer deadline);
@@ -97,6 +101,7 @@ struct MessageSocket::State {
     std::deque<QString> turns;                       // of these senders, so that nobody waits for a flood
     std::deque<Arrived> queue;
     std::map<QString, std::unique_ptr<MessagePeer>> peers;  // by their names
+    std::map<QString, Message> unanswered;                  // opening requests, by their receivers
 
     static void takeIn();
     static thread_local std::vector<State *> here;  // all sockets of this thread
@@ -174,15 +179,54 @@ void MessageSocket::close() {
     m_state->name.clear();
     while (!m_state->incoming.empty()) m_state->drop(m_state->incoming.back());
     m_state->peers.clear();
+    m_state->unanswered.clear();
     m_state->arrived.clear();
     m_state->turns.clear();
     m_state->queue.clear();
 }
 
 bool MessageSocket::send(const QString &destination, const QString &text, int flags) {
-    const QDeadlineTimer deadline(m_state->timeout);
-    return m_state->handOver(destination, text, deadline,
-                             [&](MessagePeer &peer) { return peer.write(flags, text, deadline); });
+    m_state->unanswered.erase(destination);
+    if (!m_state->send(destination, text, flags)) return false;
+    if (flags & StartsReceiver && startsProgram(destination, text) && isOpeningRequest(text))
+        m_state->unanswered[destination] = {m_state->name, text, flags};
+    return true;
+}
+
+bool MessageSocket::State::send(const QString &destination, const QString &text, int flags) {
+    const QDeadlineTimer deadline(timeout);
+    const auto write = [&](MessagePeer &peer) { return peer.write(flags, text, deadline); };
+    if (handOver(destination, text, deadline, write)) return true;
+    return error == NoSuchSocket && flags & StartsReceiver && startsProgram(destination, text) &&
+           start(destination, deadline) && handOver(destination, text, deadline, write);
+}
+
+/// Of several who miss a program at once, one starts it; all wait for its socket.
+bool MessageSocket::State::start(const QString &destination, QDeadlineTimer deadline) {
+    QLockFile starting(path(destination) + ".starting");
+    qint64 process = 0;
+    for (; !deadline.hasExpired(); QThread::msleep(10)) {
+        takeIn();
+        if (!starting.isLocked() && !starting.tryLock(0)) continue;
+        const bool hasEnded = process && !isRunning(process);
+        if (connectTo(destination, deadline)) return true;
+        if (error != NoSuchSocket) return false;
+        if (!process) process = startProgram(destination);
+        if (!process || hasEnded)
+            return fail(NoSuchSocket,
+                        QStringLiteral("The program \"%1\" can't be started.").arg(destination));
+    }
+    return fail(TimedOut, QStringLiteral("The program \"%1\" doesn't start in time.").arg(destination));
+}
+
+void MessageSocket::State::lose(const QString &destination) {
+    const auto peer = peers.find(destination);  // perhaps a successor
+    if (name.isEmpty() || (peer != peers.end() && peer->second->state() == QLocalSocket::ConnectedState))
+        return;
+    if (unanswered.contains(destination)) takeIn();  // its last words
+    const auto request = unanswered.extract(destination);
+    if (!request || !send(destination, request.mapped().text, request.mapped().flags))
+        emit socket->lost(destination);
 }
 
 bool MessageSocket::post(const QString &destination, const QString &text, int flags) {
@@ -227,12 +271,7 @@ bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer 
     if (peer->write(FrameHeader::Greeting, name, deadline) != MessagePeer::Written)
         return fail(TimedOut, QStringLiteral("The message socket \"%1\" doesn't answer.").arg(destination));
     connect(
-        peer.get(), &QLocalSocket::disconnected, socket,
-        [this, destination] {
-            const auto peer = peers.find(destination);  // perhaps a successor
-            const bool reached = peer != peers.end() && peer->second->state() == QLocalSocket::ConnectedState;
-            if (!reached && !name.isEmpty()) emit socket->lost(destination);
-        },
+        peer.get(), &QLocalSocket::disconnected, socket, [this, destination] { lose(destination); },
         Qt::QueuedConnection);
     peers[destination] = std::move(peer);
     return true;
@@ -298,6 +337,7 @@ void MessageSocket::State::read(std::shared_ptr<Incoming> from) {
         bytes.remove(0, size);
         if (isTakenBack) continue;
         if (!from->sender.isEmpty()) {
+            unanswered.erase(from->sender);
             std::deque<Arrived> &messages = arrived[from->sender];
             messages.push_back({{from->sender, text, int(header.flags)}, from});
             from->held += messages.back().size();

@@ -18,7 +18,13 @@ struct Message {
 class MessageSocket : public QObject {
     Q_OBJECT
 public:
-    enum Flag { Queued = 1 };  // the other bits travel with the message and mean nothing here
+    /// The other bits travel with the message and mean nothing here.
+    enum Flag {
+        Queued = 1,
+        /// Where the receiver is one of our programs and isn't running, send() starts it and waits for its
+        /// socket. An opening request that an ending program leaves unanswered goes to its successor.
+        StartsReceiver = 2
+    };
     enum ErrorNumber {
         NoError = 0,
         SystemError = 20000,

@@ -1,5 +1,6 @@
 #include "fixtures.h"
 #include "platform/system/settings.h"
+#include "tests/startedprograms.h"
 
 #include <gtest/gtest.h>
 
@@ -41,4 +42,34 @@ TEST(Program, RunsOnceAndTellsItsClientsWhenItIsStopped) {
     const QByteArray lines = log.readAll();
     EXPECT_EQ(lines.count("Start of Gantry Version: "), 1);
     EXPECT_TRUE(lines.contains("shut down"));
+}
+
+TEST(Program, IsStartedOnceByClientsThatOpenItAndNeverByOneThatLeaves) {
+    const StartedProgram server("Gantry");
+    MessageSocket socket;
+    ASSERT_TRUE(socket.open("Skt_Probe"));
+    EXPECT_FALSE(socket.send(SocketName::Server, "200;Tarnwell", SendImmediate));
+    EXPECT_FALSE(socket.send(SocketName::Server, "149", SendImmediateStarting));
+    EXPECT_FALSE(socket.send(SocketName::CommandFiles, "002;Tarnwell", SendImmediateStarting));
+    EXPECT_EQ(server.processes().size(), 0);
+
+    const std::unique_ptr<QThread> other(QThread::create([] {
+        MessageSocket socket;
+        socket.open("Skt_KELTCom");
+        EXPECT_TRUE(socket.send(SocketName::Server, "200;Tarnwell", SendImmediateStarting));
+    }));
+    other->start();
+    EXPECT_EQ(Client("Skt_HFWCom").ask("200;Tarnwell", SendImmediateStarting), "522");
+    EXPECT_EQ(server.processes().size(), 1);
+    other->wait();
+}
+
+TEST(Program, IsStartedAnewWhenItEndsWithAnOpeningRequestUnanswered) {
+    const StartedProgram server("Gantry");
+    MessageSocket ending;
+    ASSERT_TRUE(ending.open(SocketName::Server));
+    Client client("Skt_HFWCom");
+    client.send("200;Tarnwell", SendImmediateStarting);
+    ending.close();
+    EXPECT_EQ(client.next(), "522");
 }
