@@ -8,11 +8,12 @@
 namespace console {
 
 /// The accounts, an empty page yet.
-class AccountsTab : public RecordTab, public AccountCommands {
+class AccountsTab : public RecordTab {
     Q_OBJECT
 public:
-    AccountsTab()
-        : RecordTab({.caption = Text::AccountsCaption,
+    explicit AccountsTab(const TabContext &context)
+        : RecordTab(context,
+                    {.caption = Text::AccountsCaption,
                      .name = Text::MenuReportAccounts,
                      .browsing = Text::BrowsingAccounts,
                      .changed = Text::AccountChanged,

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "console/editor/recordtab.h"
-#include "console/shell/commands.h"
 #include "console/shell/recordeditor.h"
 #include "texts/console/editor.h"
 #include "texts/console/menus.h"
@@ -12,8 +11,9 @@ namespace console {
 class CardsTab : public RecordTab, public CardCommands {
     Q_OBJECT
 public:
-    CardsTab()
-        : RecordTab({.caption = Text::CardsCaption,
+    explicit CardsTab(const TabContext &context)
+        : RecordTab(context,
+                    {.caption = Text::CardsCaption,
                      .name = Text::MenuReportCards,
                      .browsing = Text::BrowsingCards,
                      .changed = Text::CardChanged,
@@ -21,9 +21,10 @@ public:
                      .saving = Text::SavingCard},
                     "card") {}
 
-    void updateCommands(Commands &commands) override {
-        commands.setEnabled({"mnuRecordsReassign", "mnuEditNCD", "DefCard"}, false);
-    }
+    bool CardTabChanged() const override { return isChanged(); }
+    void CardTabRefresh() override { refresh(); }
+    void CardTabSupListBoxUpdate() override {}
+    void CardReassignAccount() override {}
 
 private:
     void load(const QString &, Qt::SortOrder) override {}

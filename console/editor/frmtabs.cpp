@@ -1,14 +1,11 @@
 #include "frmtabs.h"
 
-#include "console/accounts/accountstab.h"
-#include "console/cards/cardstab.h"
 #include "console/shell/common.h"
 #include "console/shell/finddialog.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
-#include "console/sites/sitestab.h"
-#include "console/transactions/transactionstab.h"
 #include "platform/forms/form.h"
+#include "platform/forms/operation.h"
 #include "texts/console/editor.h"
 
 #include <QIcon>
@@ -21,30 +18,13 @@
 
 namespace console {
 
-namespace {
-/// What the main window has for each tab: a menu item and a toolbar button that show it.
-constexpr struct {
-    const char *item, *button;
-} views[] = {
-    {"mnuViewSite", "Site"},
-    {"mnuViewAccount", "Account"},
-    {"mnuViewCards", "Card"},
-    {"mnuViewTrans", "Transactions"},
-};
-
-/// What works on the editor, and only while it is open.
-const QStringList editorCommands = {"mnuRecords", "mnuEdit",     "mnuUtilRSend", "DefCard",
-                                    "BadOdom",    "IncompTrans", "EditTrans",    "twFind"};
-}  // namespace
-
-frmtabs::frmtabs(frmMain &main)
+frmtabs::frmtabs(frmMain &main, Workspace &workspace, const Database &db,
+                 EditorTabs (*makeTabs)(const TabContext &))
     : m_main(main),
-      TabUtil(gWorkspace->open(gDBPath)),
+      TabUtil(db),
       m_pages(new QTabWidget),
-      m_accounts(new AccountsTab),
-      m_cards(new CardsTab),
-      m_transactions(new TransactionsTab),
-      m_tabs{new SitesTab(main, m_news), m_accounts, m_cards, m_transactions},
+      m_tabs(makeTabs({workspace, db, m_news, main.siteCommands(), main.equipment(), main.configuration(),
+                       [&main](const QString &command) { main.commands().run(command); }})),
       m_statusBar(new QStatusBar) {
     setObjectName("frmtabs");
     setWindowTitle(text(Text::EditorTitle));
@@ -76,11 +56,9 @@ frmtabs::~frmtabs() {
 
 void frmtabs::addTabs() {
     m_pages->setObjectName("Main");
-    for (RecordTab *tab : m_tabs) {
+    for (RecordTab *tab : m_tabs.all) {
         m_pages->addTab(tab, text(tab->texts().caption));
-        connect(tab, &RecordTab::stateChanged, this, [this, tab] {
-            if (tab == &current()) TabSyncMainWindow();
-        });
+        connect(tab, &RecordTab::stateChanged, this, &frmtabs::TabSyncMainWindow);
     }
     connect(m_pages, &QTabWidget::currentChanged, this, &frmtabs::changeTab);
     setCentralWidget(m_pages);
@@ -88,26 +66,27 @@ void frmtabs::addTabs() {
 
 // ---- Tabs ----
 
-AccountCommands &frmtabs::accounts() {
-    return *m_accounts;
-}
-CardCommands &frmtabs::cards() {
-    return *m_cards;
-}
-TransactionCommands &frmtabs::transactions() {
-    return *m_transactions;
-}
-
 void frmtabs::setCurrentTab(Tab tab) {
-    m_pages->setCurrentIndex(tab);
-    TabSyncMainWindow();  // also for a tab that was the current one while the window was closed
+    if (m_pages->isTabEnabled(tab)) m_pages->setCurrentIndex(tab);
 }
 
-void frmtabs::setTabEnabled(Tab tab, bool enabled) {
-    m_pages->setTabEnabled(tab, enabled);
+void frmtabs::setTransactionMode(TransactionMode mode) {
+    const Operation operation;
+    RecordTab &tab = *m_tabs.all[Transactions];
+    if (mode == m_transactionMode || !tab.offerToSave(text(Text::SaveRecordQuestion))) return;
+    if (mode != TransactionMode::Browsing) {
+        setCurrentTab(Transactions);
+        if (m_current != Transactions) return;
+    }
+    const BusyPointer busy;
+    tab.cancel();  // a new record without any entry
+    m_tabs.transactions.enterMode(mode);
+    m_transactionMode = mode;
+    TabSyncMainWindow();
 }
 
 void frmtabs::changeTab(int index) {
+    const Operation operation;
     if (current().isChanged()) {
         const QSignalBlocker quiet(m_pages);
         m_pages->setCurrentIndex(m_current);  // the operator sees what he is asked about
@@ -128,11 +107,18 @@ bool frmtabs::SaveAnyChangeHasBeenMade() {
 }
 
 void frmtabs::TabRefreshDataControl() {
-    for (RecordTab *tab : m_tabs) tab->refresh();
+    for (RecordTab *tab : m_tabs.all) {
+        whenIdle(tab, [tab] { ignoreErrors([tab] { tab->fillLists(); }); });
+        tab->refresh();
+        if (tab->canCancel()) continue;  // the operator stays with the record that he edits
+        whenIdle(tab, [tab] {
+            if (!tab->canCancel()) tab->source().moveFirst();
+        });
+    }
 }
 
 void frmtabs::ToggleControls() {
-    for (RecordTab *tab : m_tabs) tab->followSettings();
+    for (RecordTab *tab : m_tabs.all) tab->followSettings();
 }
 
 void frmtabs::UpdateCaptions() {
@@ -145,27 +131,35 @@ void frmtabs::FindInfoInTabs() {
 
 // ---- The main window ----
 
-void frmtabs::TabSyncMainWindow() {
+EditorState frmtabs::state() const {
     const RecordTab &tab = current();
-    setStatusText(tab.statusText());
-    StatusBarShowRecordCount();
+    EditorState state = {.isOpen = gCurrentView,
+                         .tab = currentTab(),
+                         .transactionMode = m_transactionMode,
+                         .hasRecords = tab.source().count() > 0,
+                         .isNew = tab.isNew(),
+                         .isChanged = tab.isChanged(),
+                         .canAddOrSave = tab.canAddOrSave(),
+                         .canDelete = tab.canDelete(),
+                         .anyIncomplete = m_tabs.transactions.transExistIncomplete(),
+                         .anyBadOdometers = m_tabs.transactions.transExistBadOdometer()};
+    for (const RecordTab *each : m_tabs.all) each->describe(state);
+    return state;
+}
 
-    Commands &commands = m_main.commands();
-    for (int i = 0; i < int(std::size(views)); ++i)
-        for (const char *command : {views[i].item, views[i].button})
-            commands.setChecked(command, gCurrentView && i == m_current);
-    commands.setEnabled({"mnuRecordsAdd", "mnuRecordsGoto"}, tab.canAddOrSave());
-    commands.setEnabled("mnuRecordsUpdate", tab.isChanged());
-    commands.setEnabled("mnuRecordsRestore", tab.canCancel());
-    commands.setEnabled("mnuRecordsDel", tab.canDelete());
-    for (RecordTab *each : m_tabs) each->updateCommands(commands);
-    if (!gCurrentView) commands.setEnabled(editorCommands, false);
+void frmtabs::TabSyncMainWindow() {
+    setStatusText(current().statusText());
+    StatusBarShowRecordCount();
+    const bool staysOnTab = state().editsCardDefaults || m_transactionMode == TransactionMode::Network;
+    for (int tab = 0; tab < m_pages->count(); ++tab)
+        m_pages->setTabEnabled(tab, !staysOnTab || tab == m_current);
+    m_main.updateCommands();
 }
 
 void frmtabs::closeEvent(QCloseEvent *event) {
     if (m_main.AllFormsClosing) return;
     if (whoCloses(*event) == Closing::ByOperator && !SaveAnyChangeHasBeenMade()) return event->ignore();
-    if (m_main.commands().isChecked("mnuEditNCD")) m_main.MenuEditDCEnable();
+    if (state().editsCardDefaults) toggleCardDefaults();
     gCurrentView = false;
     TabSyncMainWindow();
 }
@@ -202,12 +196,13 @@ void frmtabs::showTime() {
 }
 
 void frmtabs::setStatusText(const QString &text) {
+    if (text == m_status->text()) return;
     m_status->setText(text);
     m_status->repaint();  // also while work keeps the window from it
 }
 
 void frmtabs::StatusBarShowRecordCount() {
-    m_count->setText(QString::number(m_tabs[m_current]->source().count()) + "   Records");
+    m_count->setText(QString::number(current().source().count()) + "   Records");
 }
 
 void frmtabs::TurnOnTheStatusBar(bool show) {

@@ -14,10 +14,14 @@ class QTabWidget;
 
 namespace console {
 
-class AccountsTab;
-class CardsTab;
 class frmMain;
-class TransactionsTab;
+
+/// The tabs that a record editor is made of, in the order of RecordEditor::Tab. It becomes their owner.
+struct EditorTabs {
+    std::array<RecordTab *, 4> all;
+    CardCommands &cards;
+    TransactionCommands &transactions;
+};
 
 /// The record editor: a window with a tab for the sites, accounts, cards and transactions. It switches
 /// between them, keeps the main window's menus and toolbar in step with the current one, and stays
@@ -25,16 +29,19 @@ class TransactionsTab;
 class frmtabs : public QMainWindow, public RecordEditor {
     Q_OBJECT
 public:
-    explicit frmtabs(frmMain &main);
+    frmtabs(frmMain &main, Workspace &workspace, const Database &db,
+            EditorTabs (*makeTabs)(const TabContext &));
     ~frmtabs() override;
 
     QWidget *window() override { return this; }
 
+    EditorState state() const override;
     Tab currentTab() const override { return Tab(m_current); }
     void setCurrentTab(Tab tab) override;
-    void setTabEnabled(Tab tab, bool enabled) override;
-    DataSource &source(Tab tab) override { return m_tabs[tab]->source(); }
-    Grid &grid(Tab tab) override { return m_tabs[tab]->grid(); }
+    void setTransactionMode(TransactionMode mode) override;
+    void toggleCardDefaults() override { current().toggleCardDefaults(); }
+    DataSource &source(Tab tab) override { return m_tabs.all[tab]->source(); }
+    Grid &grid(Tab tab) override { return m_tabs.all[tab]->grid(); }
 
     void setStatusText(const QString &text) override;
     void TurnOnTheStatusBar(bool show) override;
@@ -46,9 +53,8 @@ public:
     void FindInfoInTabs() override;
     bool SaveAnyChangeHasBeenMade() override;
 
-    AccountCommands &accounts() override;
-    CardCommands &cards() override;
-    TransactionCommands &transactions() override;
+    CardCommands &cards() override { return m_tabs.cards; }
+    TransactionCommands &transactions() override { return m_tabs.transactions; }
 
     RecordNews &news() override { return m_news; }
     void TabRefreshDataControl() override;
@@ -61,7 +67,7 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
-    RecordTab &current() const { return *m_tabs[m_current]; }
+    RecordTab &current() const { return *m_tabs.all[m_current]; }
     void addTabs();
     void addStatusBar();
     void changeTab(int index);
@@ -74,11 +80,9 @@ private:
     RecordNews m_news;
     TWUtility TabUtil;
     QTabWidget *m_pages;
-    AccountsTab *m_accounts;
-    CardsTab *m_cards;
-    TransactionsTab *m_transactions;
-    const std::array<RecordTab *, 4> m_tabs;  // in the order of RecordEditor::Tab
+    const EditorTabs m_tabs;
     int m_current = Sites;
+    TransactionMode m_transactionMode = TransactionMode::Browsing;
     QStatusBar *m_statusBar;
     QLabel *m_status, *m_count, *m_date, *m_time;
 };

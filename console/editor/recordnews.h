@@ -11,6 +11,9 @@ signals:
     void siteAdded(const QString &id, const QString &name);
     void siteChanged();
     void siteDeleted(const QString &id);
+    void accountsChanged();  // there are others, or they hold other values
+    void cardsChanged();     // likewise
+    void transactionsChanged();
     void controllersChanged();  // the sites have others now; SystemSettingsFlags tells which
     void fuelProvidersChanged();
 };

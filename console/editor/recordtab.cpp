@@ -2,6 +2,7 @@
 
 #include "console/shell/common.h"
 #include "platform/forms/messages.h"
+#include "platform/forms/operation.h"
 #include "platform/forms/steps.h"
 #include "platform/forms/waits.h"
 #include "texts/console/editor.h"
@@ -12,9 +13,10 @@
 
 namespace console {
 
-RecordTab::RecordTab(const Texts &texts, const QString &prefix, const QString &gridName,
-                     std::vector<GridColumn> columns)
-    : m_texts(texts),
+RecordTab::RecordTab(const TabContext &context, const Texts &texts, const QString &prefix,
+                     const QString &gridName, std::vector<GridColumn> columns)
+    : m_context(context),
+      m_texts(texts),
       m_prefix(prefix),
       m_grid(new Grid(gridName, m_source, std::move(columns), this)),
       m_menu(new QMenu("Sort", this)) {
@@ -85,6 +87,7 @@ void RecordTab::addOrSave() {
 }
 
 bool RecordTab::save() {
+    const Operation operation;
     if (m_texts.saving) ShowStatusText(text(m_texts.saving), true);
     bool saved = false;
     try {
@@ -102,16 +105,15 @@ void RecordTab::cancel() {
 
 void RecordTab::remove() {
     if (!canDelete()) return;
+    const Operation operation;
     QApplication::beep();
     if (ask(this, text(Text::DeleteRecordQuestion)) == QMessageBox::Yes) {
-        const Recordset::Bookmark record = m_source.rows().bookmark();
         try {
             removeRecord();
         } catch (const Error &error) {
+            if (error.number() == ErrorNumber::RecordDeleted) return tellThatRecordIsGone();
             tellWhyNotRemoved(error);
-            m_source.refresh();
-            ignoreErrors([&] { m_source.moveTo(record); });
-            return;
+            return refresh();
         }
     }
     updateState();
@@ -124,24 +126,38 @@ void RecordTab::tellWhyNotRemoved(const Error &error) {
 
 bool RecordTab::offerToSave(const QString &question) {
     if (!isChanged()) return true;
-    if (ask(this, question) == QMessageBox::Yes) return save();
-    cancel();
-    return true;
+    const Operation operation;
+    const QMessageBox::StandardButton answer = askToSave(this, question);
+    if (answer == QMessageBox::Yes) return save();
+    if (answer == QMessageBox::No) cancel();
+    return answer == QMessageBox::No;
 }
 
 // ---- What others do with the records ----
 
 void RecordTab::showRecord() {
-    if (m_outdated && !canCancel()) return refresh();
     recordShown();
     updateState();
-    const bool isGone = m_source.hasRow() && m_source.rows().editMode() == Recordset::NoEdit;
-    if (isGone) QMetaObject::invokeMethod(this, &RecordTab::tellThatRecordIsGone, Qt::QueuedConnection);
+    const auto isGone = [this] {
+        return m_source.hasRow() && m_source.rows().editMode() == Recordset::NoEdit;
+    };
+    const bool readsAgain = m_outdated && !canCancel();
+    if (!readsAgain && !isGone()) return;
+    const Operation showing;  // whoever moved here is not finished yet
+    whenIdle(this, [this, isGone] { !m_outdated &&isGone() ? tellThatRecordIsGone() : readAgain(); });
 }
 
 void RecordTab::refresh() {
-    m_outdated = canCancel();
-    if (!m_outdated) m_source.refresh();
+    m_outdated = true;
+    whenIdle(this, [this] { readAgain(); });
+}
+
+void RecordTab::readAgain() {
+    if (!m_outdated || canCancel()) return;
+    m_outdated = false;
+    const Recordset::Bookmark record = m_source.hasRow() ? m_source.rows().bookmark() : Recordset::Bookmark();
+    m_source.refresh(m_source.position());
+    if (!record.isEmpty()) ignoreErrors([&] { m_source.moveTo(record); });  // unless it has left the list
 }
 
 void RecordTab::tellWhyNotSaved(const Error &error) {
@@ -168,7 +184,12 @@ void RecordTab::tellThatRecordIsGone() {
 void RecordTab::addMenu() {
     m_menu->setObjectName("mnuSort");
     const auto add = [](QMenu *menu, const char *name, const char *caption, auto chosen) {
-        menu->addAction(caption, menu, chosen)->setObjectName(name);
+        menu->addAction(caption, menu,
+                        [chosen] {
+                            const Operation operation;
+                            chosen();
+                        })
+            ->setObjectName(name);
     };
     add(m_menu, "mnuUp", "Sort Ascending", [this] { sort(Qt::AscendingOrder); });
     add(m_menu, "mnuDonw", "Sort Descending", [this] { sort(Qt::DescendingOrder); });
@@ -183,14 +204,20 @@ void RecordTab::addMenu() {
 
 void RecordTab::showMenu(const QString &field, Qt::MouseButton button) {
     m_sortField = field;
-    for (QAction *item : m_menu->actions()) item->setEnabled(m_source.count() > 0);
+    for (const char *item : {"mnuUp", "mnuDonw"})
+        m_menu->findChild<QAction *>(item)->setEnabled(m_source.count() > 0);
+    m_menu->findChild<QMenu *>()->setEnabled(m_source.count() > 0);
     if (button == Qt::RightButton) m_menu->popup(QCursor::pos());
 }
 
 void RecordTab::sort(Qt::SortOrder order) {
-    if (m_sortField.isEmpty() || !m_source.mayLeaveRow()) return;
+    if (!m_sortField.isEmpty() && m_source.mayLeaveRow()) showSorted(m_sortField, order);
+}
+
+void RecordTab::showSorted(const QString &field, Qt::SortOrder order) {
     const BusyPointer busy;
-    load(m_sortField, order);
+    load(field, order);
+    m_grid->showOrder(field, order);
 }
 
 }  // namespace console

@@ -1,16 +1,16 @@
 #pragma once
 
+#include "console/shell/recordeditor.h"
 #include "platform/forms/datasource.h"
 #include "platform/forms/grid.h"
 #include "platform/forms/layout.h"
 #include "platform/system/texts.h"
+#include "tabcontext.h"
 
 class QMenu;
 class QPushButton;
 
 namespace console {
-
-class Commands;
 
 /// One tab of the record editor: the records of a table in a grid, the fields of the current one, and
 /// the three buttons that every tab has. The first of them begins a new record, or saves the one that
@@ -45,28 +45,38 @@ public:
     bool save();
     void cancel();
     void remove();
-    /// Lets the operator save or drop what he has changed. False: it could not be saved.
+    /// Lets the operator save or drop what he has changed. False: he did neither, or it could not be saved.
     bool offerToSave(const QString &question);
 
-    void refresh();  // reads the records again; while the operator edits one, when he has finished
+    /// Reads the records again and stays on the current one: once no operation is under way, and while
+    /// the operator edits one, when he has finished.
+    void refresh();
     void sort(Qt::SortOrder order);  // by the column whose header was clicked last
 
     virtual QString statusText() const;
-    virtual void followSettings() {}            // when the editor loads and when the options have changed
-    virtual void updateCommands(Commands &) {}  // of the main window that are this tab's own
+    virtual void describe(EditorState &) const {}  // adds what only this tab knows; asked at every change
+    virtual void followSettings() {}               // when the editor loads and when the options have changed
+    virtual void fillLists() {}                    // anew, when records were imported
+    virtual void toggleCardDefaults() {}
 
 signals:
     void stateChanged();  // what can be done, the number of records, the status text
 
 protected:
     /// The names of the buttons begin with the prefix: "Site" makes SiteCmdAdd.
-    RecordTab(const Texts &texts, const QString &prefix, const QString &gridName = {},
-              std::vector<GridColumn> columns = {});
+    RecordTab(const TabContext &context, const Texts &texts, const QString &prefix,
+              const QString &gridName = {}, std::vector<GridColumn> columns = {});
+
+    const TabContext &context() const { return m_context; }
+    Database db() const { return m_context.db; }
+    RecordNews &news() const { return m_context.news; }
 
     LayoutItems recordButtons();
     void setContent(const LayoutItem &content);
     Fields &fields() { return *m_fields; }
+    QMenu &menu() { return *m_menu; }  // of the grid's header
     void updateState();
+    void showSorted(const QString &field, Qt::SortOrder order = Qt::AscendingOrder);  // through load()
 
     /// Opens the records that the tab lists, in the order of a field.
     virtual void load(const QString &field, Qt::SortOrder order) = 0;
@@ -80,11 +90,13 @@ protected:
 
 private:
     void showRecord();
+    void readAgain();
     void tellWhyNotSaved(const Error &error);
     void tellThatRecordIsGone();
     void addMenu();
     void showMenu(const QString &field, Qt::MouseButton button);
 
+    const TabContext m_context;
     const Texts m_texts;
     const QString m_prefix;
     DataSource m_source;

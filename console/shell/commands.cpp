@@ -1,6 +1,7 @@
 #include "commands.h"
 
 #include "menus.h"
+#include "platform/forms/operation.h"
 #include "platform/forms/steps.h"
 #include "texts/console/menus.h"
 
@@ -54,7 +55,6 @@ void Commands::addTools(QToolBar *tools) {
         action->setCheckable(button.flags & ToolButton::Checkable);
         action->setVisible(!(button.flags & ToolButton::Hidden));
         add(button.key, action, !(button.flags & ToolButton::Disabled));
-        command(button.key).view = button.flags & ToolButton::View;
     }
 }
 
@@ -78,6 +78,7 @@ void Commands::provide(const QString &name, std::function<void()> run) {
 }
 
 void Commands::run(const QString &name) {
+    const Operation operation;
     if (const auto run = command(name).run) showErrors("frmMain/" + name, run);
 }
 
@@ -94,10 +95,17 @@ void Commands::setEnabled(const QStringList &names, bool enabled) {
     for (const QString &name : names) setEnabled(name, enabled);
 }
 
+void Commands::setLocked(const QStringList &names, bool locked) {
+    for (const QString &name : names) {
+        command(name).locked = locked;
+        update(command(name));
+    }
+}
+
 void Commands::update(const Command &command) {
     const QMenu *menu = command.action->menu();
     const bool built = menu ? !menu->isEmpty() : bool(command.run);
-    command.action->setEnabled(command.enabled && built);
+    command.action->setEnabled(command.enabled && !command.locked && built);
 }
 
 bool Commands::isChecked(const QString &name) const {
@@ -106,11 +114,6 @@ bool Commands::isChecked(const QString &name) const {
 
 void Commands::setChecked(const QString &name, bool checked) {
     Command &changed = command(name);
-    if (changed.view && checked) {
-        for (auto &[other, command] : m_commands) {
-            if (command.view && command.checked) setChecked(other, false);
-        }
-    }
     changed.checked = checked;
     changed.action->setChecked(checked);
 }

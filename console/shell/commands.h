@@ -27,6 +27,8 @@ public:
     bool isEnabled(const QString &name) const;
     void setEnabled(const QString &name, bool enabled);
     void setEnabled(const QStringList &names, bool enabled);
+    /// Keeps commands from being chosen for a while, whatever setEnabled() says of them.
+    void setLocked(const QStringList &names, bool locked);
     /// A check mark, or a button's pressed look. A click leaves both as they are; the command sets them.
     bool isChecked(const QString &name) const;
     void setChecked(const QString &name, bool checked);
@@ -43,8 +45,8 @@ private:
         QAction *action = nullptr;
         std::function<void()> run;
         bool enabled = true;
+        bool locked = false;
         bool checked = false;
-        bool view = false;
     };
     Command &command(const QString &name);
     const Command &command(const QString &name) const;

@@ -61,8 +61,10 @@ bool useDatabase(const QString &path, frmMain &main) {
 void FileCommands::archive() {
     m_main.configuration()->archive(&m_main);
     RecordEditor *editor = m_main.recordEditor();
-    if (!editor || m_commands.isChecked("mnuEditImCompleted") || m_commands.isChecked("mnuEditOdom")) return;
-    if (m_commands.isChecked("mnuEditTrans")) m_commands.run("mnuEditTrans");
+    if (!editor) return;
+    const TransactionMode mode = editor->state().transactionMode;
+    if (mode == TransactionMode::Incomplete || mode == TransactionMode::BadOdometers) return;
+    if (mode == TransactionMode::Editing) editor->setTransactionMode(TransactionMode::Browsing);
     editor->transactions().TransTabRefresh();
 }
 

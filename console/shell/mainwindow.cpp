@@ -1,5 +1,6 @@
 #include "mainwindow.h"
 
+#include "commandstate.h"
 #include "common.h"
 #include "configuration.h"
 #include "converter/transmute.h"
@@ -52,7 +53,7 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
             [this](const QString &caption) { showStatus(menuHelp(caption)); });
 
     m_windowList.loadRecentWindows();
-    if (hasRecordEditor()) m_edit = std::make_unique<EditCommands>(*this);
+    if (hasRecordEditor()) provideEditCommands(*this);
     m_siteCommands = make(m_modules.siteCommands, Text::ConduitFile, *this);
     m_reports = make(m_modules.reports, Text::RubricFile, *this);
     m_equipment = make(m_modules.equipment, {}, *this);
@@ -75,8 +76,8 @@ RecordEditor *frmMain::recordEditor() {
     if (m_recordEditor || m_makingEditor || AllFormsClosing || !hasRecordEditor())
         return m_recordEditor.get();
     const QScopedValueRollback making(m_makingEditor, true);  // while it loads it may ask for itself
-    m_edit->forgetViews();
     m_recordEditor = m_modules.recordEditor(*this);
+    updateCommands();
     return m_recordEditor.get();
 }
 
@@ -84,24 +85,9 @@ void frmMain::showStatus(const QString &status) {
     if (m_recordEditor) m_recordEditor->setStatusText(status);
 }
 
-void frmMain::DisableMenuItems(bool disable) {
-    m_commands->setEnabled(
-        {"mnuView", "mnuRecords", "mnuUtil", "mnuEdit", "mnuFileExport", "mnuFileDB", "mnuFileImport",
-         "mnuTallix", "Export", "twFind", "Site", "Account", "Card", "Transactions"},
-        !disable);
-}
-
-void frmMain::MenuEditDCEnable() {
-    m_commands->run("mnuEditNCD");
-}
-void frmMain::MenuEditImCompletedState(bool on) {
-    if (recordEditor()) m_edit->MenuEditImCompletedState(on);
-}
-void frmMain::MenuEditOdomState(bool on) {
-    if (recordEditor()) m_edit->MenuEditOdomState(on);
-}
-void frmMain::MenuEditTransState(bool on) {
-    if (recordEditor()) m_edit->MenuEditTransState(on);
+void frmMain::updateCommands() {
+    showEditorState(*m_commands, m_recordEditor ? m_recordEditor->state() : EditorState(),
+                    SystemSettingsFlags);
 }
 
 void frmMain::UpdateWindowList(bool add, QWidget *window) {
@@ -130,6 +116,7 @@ void frmMain::UnloadAllForms() {
     for (const auto &window : windows)
         if (window) window->close();
     m_recordEditor.reset();
+    updateCommands();
     AllFormsClosing = false;
 }
 
@@ -165,7 +152,8 @@ bool frmMain::focusNextPrevChild(bool next) {
     if (!m_recordEditor || !m_recordEditor->window()->isVisible())
         return QMainWindow::focusNextPrevChild(next);
     m_recordEditor->window()->activateWindow();
-    if (m_commands->isChecked("mnuEditOdom")) m_recordEditor->transactions().focusOdometer();
+    if (m_recordEditor->state().transactionMode == TransactionMode::BadOdometers)
+        m_recordEditor->transactions().focusOdometer();
     return true;
 }
 

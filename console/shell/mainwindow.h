@@ -10,7 +10,6 @@
 
 namespace console {
 
-class EditCommands;
 class FileCommands;
 class ViewCommands;
 
@@ -39,12 +38,8 @@ public:
     bool AllFormsClosing = false;        // the record editor closes for good, instead of hiding
     bool UpdateTheSupportTable = false;  // a code table was changed from the main menu
 
-    /// Switches off what would leave the record editor while it edits card defaults.
-    void DisableMenuItems(bool disable);
-    void MenuEditDCEnable();  // ends or begins the editing of card defaults
-    void MenuEditImCompletedState(bool on);
-    void MenuEditOdomState(bool on);
-    void MenuEditTransState(bool on);
+    /// Brings the menus and the toolbar in step with the record editor, which calls it at each change.
+    void updateCommands();
 
     void UpdateWindowList(bool add, QWidget *window);
 
@@ -74,7 +69,6 @@ private:
     std::unique_ptr<Equipment> m_equipment;
     std::unique_ptr<Configuration> m_configuration;
     std::unique_ptr<FileCommands> m_file;
-    std::unique_ptr<EditCommands> m_edit;
     std::unique_ptr<ViewCommands> m_view;
     QList<QPointer<QWidget>> m_minimised;  // hidden while the main window is minimised
 };

@@ -136,7 +136,6 @@ constexpr MenuItem Menus[] = {
 };
 
 constexpr int Pressable = ToolButton::Checkable;
-constexpr int ViewButton = ToolButton::Checkable | ToolButton::View;
 
 // Their positions count: others know button 4 as "DefCard".
 constexpr ToolButton Buttons[] = {
@@ -150,10 +149,10 @@ constexpr ToolButton Buttons[] = {
     {"EditTrans", Text::ToolEditTrans, "mnuEditTrans", "edittransactions", Pressable},
     {"twFind", Text::ToolFind, "mnuEditFind", "find"},
     {},
-    {"Site", Text::ToolSite, "mnuViewSite", "site", ViewButton},
-    {"Account", Text::ToolAccount, "mnuViewAccount", "account", ViewButton},
-    {"Card", Text::ToolCard, "mnuViewCards", "card", ViewButton},
-    {"Transactions", Text::ToolTransactions, "mnuViewTrans", "transactions", ViewButton},
+    {"Site", Text::ToolSite, "mnuViewSite", "site", Pressable},
+    {"Account", Text::ToolAccount, "mnuViewAccount", "account", Pressable},
+    {"Card", Text::ToolCard, "mnuViewCards", "card", Pressable},
+    {"Transactions", Text::ToolTransactions, "mnuViewTrans", "transactions", Pressable},
     {"QueryBuilder", Text::ToolQueryBuilder, "mnuViewQwriter", "", ToolButton::Hidden},
     {},
     {"OpenReporter", Text::ToolOpenReporter, "mnuRptOpen", "reporter"},

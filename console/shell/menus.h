@@ -19,12 +19,7 @@ struct MenuItem {
 std::span<const MenuItem> menuItems();
 
 struct ToolButton {
-    enum Flag {
-        Checkable = 1,
-        View = 2,
-        Disabled = 4,
-        Hidden = 8
-    };  // of the View buttons one at most is pressed
+    enum Flag { Checkable = 1, Disabled = 2, Hidden = 4 };
 
     const char *key = "";  // empty: a separator
     TextEntry text = {};

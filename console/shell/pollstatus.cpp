@@ -1,7 +1,6 @@
 #include "pollstatus.h"
 
 #include "common.h"
-#include "globals.h"
 #include "platform/forms/grid.h"
 #include "texts/console/shell.h"
 
@@ -35,8 +34,8 @@ static std::vector<GridColumn> columns() {
     return columns;
 }
 
-frmPollStatus::frmPollStatus(QWidget *parent)
-    : Form("frmPollStatus", text(Text::PollStatusTitle), parent), m_db(gWorkspace->open(gDBPath)) {
+frmPollStatus::frmPollStatus(const Database &db, QWidget *parent)
+    : Form("frmPollStatus", text(Text::PollStatusTitle), parent), m_db(db) {
     m_log.open(m_db.edit("SELECT * FROM SitePollLog ORDER BY Date DESC, SiteID"));
     auto *grid = new Grid("dbgPollStatus", m_log, columns());
     setContent(column({

@@ -5,10 +5,10 @@
 
 namespace console {
 
-/// How the operations on the sites ended, the newest day first: frmPollStatus(window).exec().
+/// How the operations on the sites ended, the newest day first: frmPollStatus(db, window).exec().
 class frmPollStatus : public Form {
 public:
-    explicit frmPollStatus(QWidget *parent);
+    frmPollStatus(const Database &db, QWidget *parent);
 
 private:
     void DeleteAllRecords();

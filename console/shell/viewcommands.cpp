@@ -1,5 +1,6 @@
 #include "viewcommands.h"
 
+#include "commandstate.h"
 #include "common.h"
 #include "configuration.h"
 #include "equipment.h"
@@ -8,10 +9,8 @@
 #include "mainwindow.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
-#include "platform/forms/waits.h"
 #include "pollstatus.h"
 #include "startup.h"
-#include "texts/console/editor.h"
 #include "texts/console/shell.h"
 
 #include <QAction>
@@ -22,17 +21,6 @@
 namespace console {
 
 namespace {
-struct TabCommand {
-    const char *item;
-    RecordEditor::Tab tab;
-};
-constexpr TabCommand TabCommands[] = {
-    {"mnuViewSite", RecordEditor::Sites},
-    {"mnuViewAccount", RecordEditor::Accounts},
-    {"mnuViewCards", RecordEditor::Cards},
-    {"mnuViewTrans", RecordEditor::Transactions},
-};
-
 struct CodeTable {
     const char *item;
     int entry;  // in the code-table editor's list
@@ -81,9 +69,8 @@ ViewCommands::ViewCommands(frmMain &main) : m_main(main), m_commands(main.comman
 }
 
 void ViewCommands::provideRecordEditor() {
-    for (const auto &[item, tab] : TabCommands)
+    for (const auto &[item, button, tab] : TabCommands)
         m_commands.provide(item, [this, tab = tab] { showEditor(tab); });
-    m_commands.provide("mnuViewNWtrans", [this] { toggleNetworkTransactions(); });
     m_commands.provide("mnuViewStBar", [this] { toggleStatusBar(); });
     m_commands.setChecked("mnuViewStBar", gViewStatusBar);
 }
@@ -106,14 +93,13 @@ void ViewCommands::provideLogs() {
         openErrorLog(caption.left(caption.size() - text(Text::ErrorLogs).size()).trimmed());
     });
     m_commands.provide("mnuViewPStatus", [this] {
-        showErrors("frmPollStatus/Form_Load", [this] { frmPollStatus(&m_main).exec(); });
+        showErrors("frmPollStatus/Form_Load",
+                   [this] { frmPollStatus(gWorkspace->open(gDBPath), &m_main).exec(); });
     });
 }
 
 void ViewCommands::showEditor(RecordEditor::Tab tab) {
     RecordEditor &editor = *m_main.recordEditor();
-    if (tab == RecordEditor::Transactions) editor.setCurrentTab(tab);
-    if (!gCurrentView) enableFor(tab);
     gCurrentView = true;
 
     QWidget *window = editor.window();
@@ -122,59 +108,7 @@ void ViewCommands::showEditor(RecordEditor::Tab tab) {
     window->raise();
     window->activateWindow();
     editor.setCurrentTab(tab);
-}
-
-/// Closing the record editor has switched off what works on it.
-void ViewCommands::enableFor(RecordEditor::Tab tab) {
-    RecordEditor &editor = *m_main.recordEditor();
-    m_commands.setEnabled({"mnuRecords", "mnuEdit", "twFind"}, true);
-    switch (tab) {
-        case RecordEditor::Sites:
-            m_commands.setEnabled("mnuUtilRSend", false);
-            break;
-        case RecordEditor::Accounts:
-            m_commands.setEnabled("DefCard", true);
-            break;
-        case RecordEditor::Cards:
-            m_commands.setEnabled("DefCard", editor.cards().cardType() != "A");
-            break;
-        case RecordEditor::Transactions:
-            if (m_commands.isChecked("mnuEditImCompleted")) return m_main.MenuEditImCompletedState(true);
-            if (m_commands.isChecked("mnuEditOdom")) return m_main.MenuEditOdomState(true);
-            if (m_commands.isChecked("mnuEditTrans")) return m_main.MenuEditTransState(true);
-            m_commands.setEnabled("EditTrans", true);
-            m_commands.setEnabled("BadOdom", editor.transactions().transExistBadOdometer());
-            m_commands.setEnabled("IncompTrans", editor.transactions().transExistIncomplete());
-            break;
-    }
-}
-
-void ViewCommands::toggleNetworkTransactions() {
-    RecordEditor &editor = *m_main.recordEditor();
-    const BusyPointer busy;
-    const bool on = !m_commands.isChecked("mnuViewNWtrans");
-    m_commands.setChecked("mnuViewNWtrans", on);
-    if (on) editor.setCurrentTab(RecordEditor::Transactions);
-    lockForNetworkView(on);
-    editor.transactions().transSetToEditable(false);
-    if (on)
-        editor.transactions().transNetworkTrans();
-    else
-        editor.transactions().transDoneWithNetworkTrans();
-    ShowStatusText(text(on ? Text::BrowsingNetworkTransactions : Text::BrowsingTransactions));
-}
-
-void ViewCommands::lockForNetworkView(bool locked) {
-    RecordEditor &editor = *m_main.recordEditor();
-    m_commands.setEnabled(
-        {"mnuEditImCompleted", "mnuEditOdom", "mnuEditTrans", "mnuRecords", "mnuViewAccount", "mnuViewCards",
-         "mnuViewSite", "mnuViewTrans", "EditTrans", "Site", "Account", "Card"},
-        !locked);
-    for (auto tab : {RecordEditor::Sites, RecordEditor::Accounts, RecordEditor::Cards})
-        editor.setTabEnabled(tab, !locked);
-    const bool free = !locked && editor.currentTab() == RecordEditor::Transactions;
-    m_commands.setEnabled("BadOdom", free && editor.transactions().transExistBadOdometer());
-    m_commands.setEnabled("IncompTrans", free && editor.transactions().transExistIncomplete());
+    m_main.updateCommands();
 }
 
 void ViewCommands::editCodeTable(int table) {

@@ -26,9 +26,6 @@ private:
     void provideLogs();
 
     void showEditor(RecordEditor::Tab tab);
-    void enableFor(RecordEditor::Tab tab);
-    void toggleNetworkTransactions();
-    void lockForNetworkView(bool locked);
     void editCodeTable(int table);
     void editOptions();
     void toggleStatusBar();

@@ -1,7 +1,6 @@
 #include "frmemployees.h"
 
 #include "console/shell/common.h"
-#include "console/shell/globals.h"
 #include "texts/console/editor.h"
 #include "texts/console/sites.h"
 
@@ -19,8 +18,10 @@ static void hideUnlessEntered(QLineEdit *field) {
     });
 }
 
-frmEmployees::frmEmployees(const QString &siteId, QWidget *parent)
-    : Form("frmEmployees", "Site Employees", parent), m_siteId(siteId), m_list(new QListWidget) {
+frmEmployees::frmEmployees(const Database &db, const Site &site, QWidget *parent)
+    : Form("frmEmployees", site.titled("Site Employees"), parent),
+      m_siteId(site.id),
+      m_list(new QListWidget) {
     m_list->setObjectName("listName");
     setContent(content());
     hideUnlessEntered(findChild<QLineEdit *>("txtSSN"));
@@ -36,7 +37,7 @@ frmEmployees::frmEmployees(const QString &siteId, QWidget *parent)
     connect(&m_employees, &DataSource::rowShown, this, &frmEmployees::showEmployee);
     connect(m_list, &QListWidget::currentRowChanged, this, &frmEmployees::choose);
     m_employees.mayLeaveRow = [this] { return offerToSave(); };
-    m_employees.open(gWorkspace->open(gDBPath).edit("SELECT * FROM SiteEmps WHERE SiteID = ?", siteId));
+    m_employees.open(db.edit("SELECT * FROM SiteEmps WHERE SiteID = ?", site.id));
 }
 
 LayoutItem frmEmployees::content() {
@@ -137,7 +138,9 @@ void frmEmployees::choose(int row) {
 bool frmEmployees::offerToSave() {
     if (!fields().changed()) return true;
     QApplication::beep();
-    return ask(this, "Do you want to save the changes?") != QMessageBox::Yes || FormSave();
+    const QMessageBox::StandardButton answer = askToSave(this, "Do you want to save the changes?");
+    if (answer == QMessageBox::No) m_employees.cancel();
+    return answer == QMessageBox::No || (answer == QMessageBox::Yes && FormSave());
 }
 
 void frmEmployees::addNew() {

@@ -2,6 +2,7 @@
 
 #include "platform/forms/datasource.h"
 #include "platform/forms/form.h"
+#include "siterecords.h"
 
 class QListWidget;
 
@@ -11,7 +12,7 @@ namespace console {
 class frmEmployees : public Form {
     Q_OBJECT
 public:
-    frmEmployees(const QString &siteId, QWidget *parent);
+    frmEmployees(const Database &db, const Site &site, QWidget *parent);
 
 private:
     LayoutItem content();

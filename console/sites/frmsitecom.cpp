@@ -1,9 +1,7 @@
 #include "frmsitecom.h"
 
 #include "console/shell/common.h"
-#include "console/shell/globals.h"
 #include "serialsettings.h"
-#include "siterecords.h"
 #include "texts/console/sites.h"
 
 #include <QPushButton>
@@ -21,15 +19,15 @@ std::vector<ListEntry> timeouts() {
 }
 }  // namespace
 
-frmSiteCom::frmSiteCom(const QString &siteId, int systemType, QWidget *parent)
-    : Form("frmSiteCom", text(Text::DialUpTitle), parent),
-      m_siteId(siteId),
+frmSiteCom::frmSiteCom(const Database &db, const Site &site, int systemType, QWidget *parent)
+    : Form("frmSiteCom", site.titled(text(Text::DialUpTitle)), parent),
+      m_siteId(site.id),
       m_isR410(systemType == SystemCode::R410) {
     setContent(content());
     fields().setOrder({"CboBaud", "CboStop", "CboLength", "CboParity", "CboTimeout", "cmdOK", "cmdCancel",
                        "CmdApply", "CboPort", "txtLogInName", "txtPass1", "txtPass2", "txtPhone",
                        "txtPreDial", "txtPostDial"});
-    m_settings = gWorkspace->open(gDBPath).edit("SELECT * FROM SiteConnectInfo WHERE SiteID = ?", siteId);
+    m_settings = db.edit("SELECT * FROM SiteConnectInfo WHERE SiteID = ?", site.id);
     showSettings();
     connect(&fields(), &Fields::edited, this, [this] { m_apply->setEnabled(true); });
     m_baud->setFocus();

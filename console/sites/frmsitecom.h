@@ -2,6 +2,7 @@
 
 #include "platform/database/database.h"
 #include "platform/forms/form.h"
+#include "siterecords.h"
 
 namespace console {
 
@@ -9,7 +10,7 @@ namespace console {
 class frmSiteCom : public Form {
     Q_OBJECT
 public:
-    frmSiteCom(const QString &siteId, int systemType, QWidget *parent);
+    frmSiteCom(const Database &db, const Site &site, int systemType, QWidget *parent);
 
     bool hasSettings() const { return m_settings.position() >= 0; }  // else saving makes them
 

@@ -1,7 +1,6 @@
 #include "frmtanks.h"
 
 #include "console/shell/common.h"
-#include "console/shell/globals.h"
 #include "platform/forms/grid.h"
 #include "texts/console/sites.h"
 
@@ -14,11 +13,11 @@
 
 namespace console {
 
-frmTanks::frmTanks(const QString &siteId, QWidget *parent)
-    : Form("frmTanks", text(Text::TankConfiguration), parent),
-      m_siteId(siteId),
-      m_db(gWorkspace->open(gDBPath)),
-      m_site(m_db, siteId),
+frmTanks::frmTanks(const Database &db, const Site &site, QWidget *parent)
+    : Form("frmTanks", site.titled(text(Text::TankConfiguration)), parent),
+      m_siteId(site.id),
+      m_db(db),
+      m_site(m_db, site.id),
       m_hasGroups(m_site.hasGroups()) {
     setContent(content());
     fields().setOrder({"lvwTanks", "cboPrimary", "cboSec", "cboPercentage", "cmdNew", "CmdEdit", "CmdDelete",

@@ -2,6 +2,7 @@
 
 #include "platform/forms/datasource.h"
 #include "platform/forms/form.h"
+#include "siterecords.h"
 #include "sitetanks.h"
 
 class Grid;
@@ -13,7 +14,7 @@ namespace console {
 class frmTanks : public Form {
     Q_OBJECT
 public:
-    frmTanks(const QString &siteId, QWidget *parent);
+    frmTanks(const Database &db, const Site &site, QWidget *parent);
 
 private:
     LayoutItem content();

@@ -13,14 +13,35 @@ SiteIdEntry siteIdFrom(const QString &entry) {
     return {QString::number(number).rightJustified(3, '0')};
 }
 
+QString Site::titled(const QString &window) const {
+    return (window + " - Site " + id + ' ' + name).trimmed();
+}
+
+/// What belongs to a site without a relation of the database that would see to it.
+static const QString siteSettings[] = {"SiteConnectInfo", "SiteEmps", "SitePumps"};
+static const QString siteHistory[] = {"Transactions", "TransIncomplete", "SitePollLog"};
+
+static void forgetSettings(Database db, const QString &site) {
+    for (const QString &table : siteSettings) db.execute("DELETE FROM " + table + " WHERE SiteID = ?", site);
+}
+
 void addSiteSettings(Database db, const QString &site) {
-    // A deleted site with this id may have left its own ones.
-    db.execute("INSERT OR REPLACE INTO SiteConnectInfo (SiteID) VALUES (?)", site);
+    forgetSettings(db, site);  // that a deleted site with this id may have left
+    db.execute("INSERT INTO SiteConnectInfo (SiteID) VALUES (?)", site);
 }
 
 void renumberSite(Database db, const QString &site, const QString &id) {
-    for (const QString table : {"SiteConnectInfo", "SiteEmps", "SitePumps"})
-        db.execute("UPDATE OR REPLACE " + table + " SET SiteID = ? WHERE SiteID = ?", id, site);
+    forgetSettings(db, id);
+    db.execute("DELETE FROM SitePollLog WHERE SiteID = ?", id);
+    for (const auto *tables : {&siteSettings, &siteHistory})
+        for (const QString &table : *tables)
+            db.execute("UPDATE " + table + " SET SiteID = ? WHERE SiteID = ?", id, site);
+}
+
+void removeSiteSettings(Database db, const QString &site) {
+    if (!db.value("SELECT 1 FROM Transactions WHERE SiteID = ? LIMIT 1", site).isNull())
+        throw Error(ErrorNumber::RelatedRecords, "The site can't be deleted, because it has transactions.");
+    forgetSettings(db, site);
 }
 
 namespace {

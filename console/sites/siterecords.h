@@ -11,6 +11,12 @@ namespace console {
 /// Fuelings away from the own sites are booked on this site. It has no equipment and can't be changed.
 inline const QString ReservedSite = "999";
 
+struct Site {
+    QString id, name;
+
+    QString titled(const QString &window) const;  // the title of a window about it
+};
+
 /// The id with its three digits, or the text that tells what is wrong.
 struct SiteIdEntry {
     QString id;
@@ -20,8 +26,10 @@ SiteIdEntry siteIdFrom(const QString &entry);
 
 /// Gives a new site its communication settings, with the presets of the database.
 void addSiteSettings(Database db, const QString &site);
-/// Keeps a site's settings, employees and pumps with it when it gets another id.
+/// Keeps a site's settings, employees, pumps, transactions and poll log with it when it gets another id.
 void renumberSite(Database db, const QString &site, const QString &id);
+/// Removes what goes with a site. RelatedRecords while it has transactions.
+void removeSiteSettings(Database db, const QString &site);
 
 /// Finds out which families of site controllers are in use, by the systems of all sites, and stores it.
 /// Without a site all stays as it is.

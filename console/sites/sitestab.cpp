@@ -3,7 +3,6 @@
 #include "console/shell/common.h"
 #include "console/shell/equipment.h"
 #include "console/shell/globals.h"
-#include "console/shell/mainwindow.h"
 #include "console/shell/sitecommands.h"
 #include "console/shell/systemsettings.h"
 #include "frmemployees.h"
@@ -13,7 +12,6 @@
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
 #include "shared/logging.h"
-#include "siterecords.h"
 #include "texts/console/editor.h"
 #include "texts/console/menus.h"
 #include "texts/console/sites.h"
@@ -52,19 +50,15 @@ bool refuse(QWidget *control, TextEntry message, QMessageBox::Icon icon) {
 }
 }  // namespace
 
-SitesTab::SitesTab(frmMain &main, RecordNews &news)
-    : RecordTab(siteTexts, "Site", "dbgSites", columns),
-      m_main(main),
-      m_news(news),
-      m_db(gWorkspace->open(gDBPath)) {
+SitesTab::SitesTab(const TabContext &context) : RecordTab(context, siteTexts, "Site", "dbgSites", columns) {
     setContent(content());
     fields().setOrder(focusOrder);
-    connect(&m_news, &RecordNews::fuelProvidersChanged, this, &SitesTab::fillProviders);
+    connect(&news(), &RecordNews::fuelProvidersChanged, this, &SitesTab::fillLists);
     connect(this, &RecordTab::stateChanged, this, [this] {
         for (QPushButton *button : m_siteButtons) button->setEnabled(!isNew() && siteId() != ReservedSite);
     });
-    showErrors("frmtabs/SiteLoadDataBase", [this] { load("SiteID", Qt::AscendingOrder); });
-    fillProviders();
+    showErrors("frmtabs/SiteLoadDataBase", [this] { showSorted("SiteID"); });
+    fillLists();
 }
 
 LayoutItem SitesTab::content() {
@@ -137,15 +131,15 @@ LayoutItems SitesTab::siteButtons() {
         available ? m_siteButtons.push_back(made) : made->setEnabled(false);
         return item;
     };
-    SiteCommands *server = m_main.siteCommands();
-    Equipment *equipment = m_main.equipment();
+    SiteCommands *server = context().siteCommands;
+    Equipment *equipment = context().equipment;
     return {
         forSite("SiteCmdPoll", Text::PollButton, server,
                 [=, this] { server->RequestToGetTransFromTab(siteId()); }),
         forSite("SiteCmdComInfo", Text::ComInfoButton, true, [this] { editConnection(); }),
-        forSite("SiteCmdProdTank", Text::TanksButton, true, [this] { frmTanks(siteId(), this).exec(); }),
+        forSite("SiteCmdProdTank", Text::TanksButton, true, [this] { frmTanks(db(), site(), this).exec(); }),
         forSite("SiteCmdEmployees", Text::EmployeesButton, true,
-                [this] { frmEmployees(siteId(), this).exec(); }),
+                [this] { frmEmployees(db(), site(), this).exec(); }),
         forSite("SiteCmdGauge", Text::GaugeButton, equipment,
                 [=, this] { equipment->editGauge(siteId(), this); }),
         forSite("SiteCmdPumps", Text::PumpsButton, equipment,
@@ -154,7 +148,7 @@ LayoutItems SitesTab::siteButtons() {
 }
 
 void SitesTab::editConnection() {
-    frmSiteCom form(siteId(), SystemCode::R410, this);
+    frmSiteCom form(db(), site(), SystemCode::R410, this);
     if (!form.hasSettings() &&
         ask(this, text(Text::NoCommunicationSettings), QMessageBox::Yes | QMessageBox::No,
             QMessageBox::Critical) == QMessageBox::No)
@@ -168,15 +162,15 @@ void SitesTab::editConnection() {
 
 void SitesTab::load(const QString &field, Qt::SortOrder order) {
     const char *direction = order == Qt::DescendingOrder ? " DESC" : "";
-    source().open(m_db.edit("SELECT * FROM Site ORDER BY " + quotedName(field) + direction));
+    source().open(db().edit("SELECT * FROM Site ORDER BY " + quotedName(field) + direction));
 }
 
-void SitesTab::fillProviders() {
+void SitesTab::fillLists() {
     const Value chosen = controlValue(m_provider);
     m_provider->clear();
     m_provider->addItem(QString(), 0);
     logErrors("frmtabs/SiteLoadSystemAndFPInfo", [this] {
-        for (const Row &row : m_db.read("SELECT FuelProvId, Name FROM FuelProviders ORDER BY FuelProvId"))
+        for (const Row &row : db().read("SELECT FuelProvId, Name FROM FuelProviders ORDER BY FuelProvId"))
             if (!row[1].isEmpty()) m_provider->addItem(row[1].toString(), row[0].toInt());
     });
     if (canCancel())
@@ -204,15 +198,18 @@ void SitesTab::recordShown() {
     m_system->setCurrentIndex(0);
     if (isNew()) m_provider->select(0);
     if (isNew()) m_id->setFocus();
-    const QString system = isNew() || isLocked ? QString() : source().rows()["System"].toString();
-    m_main.commands().setEnabled("mnuUtilRSend",
-                                 !system.isEmpty() && system != QString::number(SystemCode::R410));
 }
 
-QString SitesTab::siteId() const {
+void SitesTab::describe(EditorState &state) const {
+    const QString system = stored("System");
+    state.canResendCards =
+        siteId() != ReservedSite && !system.isEmpty() && system.toInt() != SystemCode::R410;
+}
+
+QString SitesTab::stored(const char *field) const {
     const Recordset &sites = source().rows();
     if (isNew() || !source().hasRow()) return {};
-    return sites.valueAt(sites.position(), sites.fieldIndex("SiteID")).toString();
+    return sites.valueAt(sites.position(), sites.fieldIndex(field)).toString();
 }
 
 // ---- Checks ----
@@ -250,31 +247,35 @@ bool SitesTab::store() {
         return false;
     }
 
-    Recordset &site = source().rows();
-    const QString before = siteId(), id = m_id->text(), system = QString::number(SystemCode::R410);
-    const bool hasNewSystem = isNew() || site["System"].toString() != system;
-    fields().store(site);
-    site["System"] = system;
+    const QString before = siteId(), id = m_id->text();
+    const bool isAdded = isNew();
+    fields().store(source().rows());
+    if (isAdded) source().rows()["System"] = QString::number(SystemCode::R410);
 
-    Transaction saving(*gWorkspace);
-    if (isNew())
-        addSiteSettings(m_db, id);
+    Transaction saving(context().workspace);
+    if (isAdded)
+        addSiteSettings(db(), id);
     else if (id != before)
-        renumberSite(m_db, before, id);
+        renumberSite(db(), before, id);
     source().save(&saving);
 
-    if (hasNewSystem) updateControllers();
-    if (before.isEmpty())
-        emit m_news.siteAdded(id, m_name->text());
-    else
-        emit m_news.siteChanged();
+    if (isAdded) {
+        updateControllers();
+        emit news().siteAdded(id, m_name->text());
+    } else {
+        emit news().siteChanged();
+        if (id != before) emit news().transactionsChanged();
+    }
     return true;
 }
 
 void SitesTab::removeRecord() {
     const QString id = siteId();
+    Transaction removing(context().workspace);
+    removeSiteSettings(db(), id);
     source().remove();
-    emit m_news.siteDeleted(id);
+    removing.commit();
+    emit news().siteDeleted(id);
     updateControllers();
 }
 
@@ -288,10 +289,11 @@ void SitesTab::tellWhyNotRemoved(const Error &error) {
 }
 
 void SitesTab::updateControllers() {
-    showErrors("frmtabs/SiteUpdateSysSettings", [this] { SiteUpdateSysSettings(m_db, SystemSettingsFlags); });
-    m_main.commands().setEnabled("mnuViewNWtrans", SystemSettingsFlags.AnyBank);
-    m_main.commands().setEnabled("mnuViewCK", SystemSettingsFlags.DADIDEV);
-    emit m_news.controllersChanged();
+    showErrors(
+        "frmtabs/SiteUpdateSysSettings", [this] { SiteUpdateSysSettings(db(), SystemSettingsFlags); },
+        SaveSystemSettings);
+    updateState();
+    emit news().controllersChanged();
 }
 
 }  // namespace console

@@ -1,20 +1,20 @@
 #pragma once
 
-#include "console/editor/recordnews.h"
 #include "console/editor/recordtab.h"
+#include "siterecords.h"
 
 class QCheckBox;
 
 namespace console {
 
-class frmMain;
-
 /// The sites, with the buttons that lead to their settings and equipment.
 class SitesTab : public RecordTab {
     Q_OBJECT
 public:
-    SitesTab(frmMain &main, RecordNews &news);
+    explicit SitesTab(const TabContext &context);
 
+    void describe(EditorState &state) const override;
+    void fillLists() override;
     void followSettings() override;
 
 protected:
@@ -28,7 +28,6 @@ protected:
 private:
     LayoutItem content();
     LayoutItems siteButtons();
-    void fillProviders();
 
     bool checkId();
     bool checkName();
@@ -36,11 +35,10 @@ private:
     void editConnection();
     void updateControllers();
 
-    QString siteId() const;  // as it is stored; empty for a new site
+    QString stored(const char *field) const;  // empty for a new site
+    QString siteId() const { return stored("SiteID"); }
+    Site site() const { return {siteId(), stored("Name")}; }
 
-    frmMain &m_main;
-    RecordNews &m_news;
-    Database m_db;
     TextField *m_id, *m_name, *m_shortName, *m_networkNumber;
     DropDown *m_system, *m_provider;
     QCheckBox *m_updateCards, *m_magneticCards, *m_clearTransactions;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "console/editor/recordtab.h"
-#include "console/shell/commands.h"
 #include "console/shell/recordeditor.h"
 #include "texts/console/editor.h"
 #include "texts/console/menus.h"
@@ -12,18 +11,19 @@ namespace console {
 class TransactionsTab : public RecordTab, public TransactionCommands {
     Q_OBJECT
 public:
-    TransactionsTab()
-        : RecordTab({.caption = Text::TransactionsCaption,
+    explicit TransactionsTab(const TabContext &context)
+        : RecordTab(context,
+                    {.caption = Text::TransactionsCaption,
                      .name = Text::MenuReportTransactions,
                      .browsing = Text::BrowsingTransactions,
                      .changed = Text::TransactionChanged},
                     "trans") {}
 
-    void updateCommands(Commands &commands) override {
-        commands.setEnabled(
-            {"mnuEditOdom", "mnuEditImCompleted", "mnuEditTrans", "BadOdom", "IncompTrans", "EditTrans"},
-            false);
-    }
+    bool transExistIncomplete() const override { return false; }
+    bool transExistBadOdometer() const override { return false; }
+    void TransTabRefresh() override { refresh(); }
+    void focusOdometer() override {}
+    void enterMode(TransactionMode) override {}
 
 private:
     void load(const QString &, Qt::SortOrder) override {}

@@ -2,6 +2,7 @@
 
 #include "controls.h"
 #include "datasource.h"
+#include "operation.h"
 #include "steps.h"
 
 #include <QAbstractScrollArea>
@@ -33,6 +34,7 @@ void Fields::add(QAbstractButton *button, std::function<void()> pressed, bool sk
     button->setProperty("skipsChecks", skipsChecks);
     button->installEventFilter(this);
     connect(button, &QAbstractButton::clicked, this, [this, button, pressed] {
+        const Operation operation;
         // An access key presses a button without taking the focus from the field.
         const Entry *from = find(QApplication::focusWidget());
         if (from && !mayGo(*from, button)) return;

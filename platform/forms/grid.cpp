@@ -2,6 +2,7 @@
 
 #include "controls.h"
 #include "datasource.h"
+#include "operation.h"
 
 #include <QAbstractTableModel>
 #include <QApplication>
@@ -115,6 +116,8 @@ Grid::Grid(const QString &name, DataSource &source, std::vector<GridColumn> colu
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
     horizontalHeader()->setSectionsClickable(false);
+    horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
+    horizontalHeader()->setSortIndicatorShown(true);
     horizontalHeader()->setHighlightSections(false);
     horizontalHeader()->setStretchLastSection(true);
     horizontalHeader()->viewport()->installEventFilter(this);
@@ -128,6 +131,14 @@ Grid::Grid(const QString &name, DataSource &source, std::vector<GridColumn> colu
 
 const std::vector<GridColumn> &Grid::columns() const {
     return m_model->columns();
+}
+
+void Grid::showOrder(const QString &field, Qt::SortOrder order) {
+    const auto column = std::find_if(columns().begin(), columns().end(), [&](const GridColumn &column) {
+        return column.field.compare(field, Qt::CaseInsensitive) == 0;
+    });
+    horizontalHeader()->setSortIndicator(column == columns().end() ? -1 : int(column - columns().begin()),
+                                         order);
 }
 
 void Grid::showRows() {
@@ -162,6 +173,7 @@ QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifier
 
 /// The view itself then selects the row, or adds it to those that are selected.
 bool Grid::moveSource(const QModelIndex &index) {
+    const Operation operation;  // the rows keep their positions, should the operator be asked to save
     const QScopedValueRollback moving(m_moving, true);
     return m_source.moveTo(qint64(index.row()));
 }

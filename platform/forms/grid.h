@@ -27,6 +27,8 @@ public:
 
     const std::vector<GridColumn> &columns() const;
 
+    void showOrder(const QString &field, Qt::SortOrder order);  // as an arrow in the column's header
+
     void keyboardSearch(const QString &) override {}  // would read every row
 
 signals:

@@ -1,10 +1,31 @@
 #include "messages.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 
 namespace {
 MessageAnswers::Answer answers;  // set in tests only
+
+/// The answer of the key Esc and the close box may be one that has no button in sight.
+QMessageBox::StandardButton showBox(QWidget *parent, ShownMessage message, QMessageBox::StandardButton preset,
+                                    QMessageBox::StandardButton escape = QMessageBox::NoButton) {
+    if (message.title.isEmpty()) message.title = QGuiApplication::applicationDisplayName();
+    if (answers) return answers(message);
+
+    QMessageBox box(message.icon, message.title, message.text, message.buttons | escape,
+                    parent ? parent : QApplication::activeWindow());
+    box.setTextFormat(Qt::PlainText);
+    box.setDefaultButton(preset);
+    if (escape) {
+        box.setEscapeButton(escape);
+        box.button(escape)->hide();
+    }
+    QApplication::setOverrideCursor(Qt::ArrowCursor);  // also while the program is busy
+    const int answer = box.exec();
+    QApplication::restoreOverrideCursor();
+    return QMessageBox::StandardButton(answer);
 }
+}  // namespace
 
 void showMessage(QWidget *parent, const QString &text, QMessageBox::Icon icon, const QString &title) {
     ask(parent, text, QMessageBox::Ok, icon, title);
@@ -13,16 +34,12 @@ void showMessage(QWidget *parent, const QString &text, QMessageBox::Icon icon, c
 QMessageBox::StandardButton ask(QWidget *parent, const QString &text, QMessageBox::StandardButtons buttons,
                                 QMessageBox::Icon icon, const QString &title,
                                 QMessageBox::StandardButton preset) {
-    const QString caption = title.isEmpty() ? QGuiApplication::applicationDisplayName() : title;
-    if (answers) return answers({text, caption, icon, buttons});
+    return showBox(parent, {text, title, icon, buttons}, preset);
+}
 
-    QMessageBox box(icon, caption, text, buttons, parent ? parent : QApplication::activeWindow());
-    box.setTextFormat(Qt::PlainText);
-    box.setDefaultButton(preset);
-    QApplication::setOverrideCursor(Qt::ArrowCursor);  // also while the program is busy
-    const int answer = box.exec();
-    QApplication::restoreOverrideCursor();
-    return QMessageBox::StandardButton(answer);
+QMessageBox::StandardButton askToSave(QWidget *parent, const QString &question) {
+    return showBox(parent, {question, {}, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No},
+                   QMessageBox::Yes, QMessageBox::Cancel);
 }
 
 MessageAnswers::MessageAnswers(Answer answer) : m_previous(std::exchange(answers, std::move(answer))) {}

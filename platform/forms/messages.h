@@ -14,6 +14,10 @@ QMessageBox::StandardButton ask(QWidget *parent, const QString &text,
                                 QMessageBox::Icon icon = QMessageBox::Question, const QString &title = {},
                                 QMessageBox::StandardButton preset = QMessageBox::NoButton);
 
+/// Asks whether edits should be saved: Yes, No, or Cancel where the operator pressed Esc or the close box.
+/// Only No may discard them.
+QMessageBox::StandardButton askToSave(QWidget *parent, const QString &question);
+
 /// In a test: receives each box instead of the operator, for as long as the object lives.
 struct ShownMessage {
     QString text;

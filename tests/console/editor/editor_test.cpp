@@ -5,6 +5,7 @@
 
 #include <QHeaderView>
 #include <QMenu>
+#include <QSignalSpy>
 #include <QTimer>
 
 using namespace console;
@@ -176,14 +177,44 @@ TEST_F(EditorTest, TellsWhatAnotherConsoleHasDone) {
     EXPECT_EQ(shown("SiteTxtId"), "002");
 }
 
-TEST_F(EditorTest, ReadsImportedRecordsWhenNothingIsBeingEdited) {
-    enter("SiteTxtName", "Northern");
+TEST_F(EditorTest, ReadsImportedRecordsWhenTheEditedOneIsSavedAndStaysOnIt) {
+    QSignalSpy added(&editor->news(), &RecordNews::siteAdded);
+    click("SiteCmdAdd");
+    enter("SiteTxtId", "7");
+    enter("SiteTxtName", "Mine");
     database().execute("INSERT INTO Site (SiteId, Name) VALUES ('000', 'Imported')");
     editor->TabRefreshDataControl();
-    EXPECT_EQ(shown("SiteTxtName"), "Northern");
+    EXPECT_EQ(shown("SiteTxtName"), "Mine");
     click("SiteCmdAdd");
-    EXPECT_EQ(shown("SiteTxtName"), "Imported");
-    EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '001'"), "Northern");
+    EXPECT_EQ(added.value(0), QVariantList({"007", "Mine"}));
+    EXPECT_TRUE(waitUntil([&] { return editor->source(RecordEditor::Sites).count() == 5; }, 5000));
+    EXPECT_EQ(shown("SiteTxtName"), "Mine");
+}
+
+TEST_F(EditorTest, DeletesTheRecordThatItAskedAbout) {
+    choose(1);
+    const MessageAnswers importMeanwhile([&](const ShownMessage &) {
+        database().execute("INSERT INTO Site (SiteId, Name) VALUES ('000', 'Imported')");
+        editor->TabRefreshDataControl();
+        QCoreApplication::processEvents();
+        return QMessageBox::Yes;
+    });
+    click("SiteCmdDelete");
+    EXPECT_EQ(value("SELECT group_concat(SiteId) FROM (SELECT SiteId FROM Site ORDER BY 1)"), "000,001,999");
+    EXPECT_TRUE(waitUntil([&] { return shown("SiteTxtName") == "Imported"; }, 5000));
+}
+
+TEST_F(EditorTest, KeepsTheEditsWhenTheSaveQuestionIsClosed) {
+    enter("SiteTxtName", "Northern");
+    const MessageAnswers realBoxes({});
+    for (const auto dismiss :
+         {+[](QWidget *box) { QTest::keyClick(box, Qt::Key_Escape); }, +[](QWidget *box) { box->close(); }}) {
+        QTimer::singleShot(0, [&] { dismiss(QApplication::activeModalWidget()); });
+        editor->setCurrentTab(RecordEditor::Accounts);
+        EXPECT_EQ(editor->currentTab(), RecordEditor::Sites);
+        EXPECT_EQ(shown("SiteTxtName"), "Northern");
+    }
+    EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '001'"), "North");
 }
 
 TEST_F(EditorTest, ShowsAndHidesItsStatusBar) {

@@ -129,7 +129,7 @@ TEST_F(ErrorLog, PollStatusShowsTheNewestDayFirst) {
     database().execute(
         "INSERT INTO SitePollLog (SiteID, Date, TransPoll) VALUES ('002', '2026-02-27', 'P'),"
         " ('002', '2026-02-28', 'F'), ('001', '2026-02-28', 'P'), ('001', '2026-02-27', 'P')");
-    frmPollStatus window(nullptr);
+    frmPollStatus window(database(), nullptr);
     const auto *rows = control<Grid>(window, "dbgPollStatus")->model();
     QStringList shown;
     for (int row = 0; row < rows->rowCount(); ++row)

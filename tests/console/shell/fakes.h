@@ -1,6 +1,7 @@
 #pragma once
 
 #include "console/editor/recordnews.h"
+#include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
 #include "console/shell/recordeditor.h"
 #include "console/shell/reports.h"
@@ -16,7 +17,7 @@ using namespace console;
 /// The console's other parts, for tests of the main window: they do what the test tells them to and
 /// note what they were asked.
 
-struct FakeEditor : RecordEditor, AccountCommands, CardCommands, TransactionCommands {
+struct FakeEditor : RecordEditor, CardCommands, TransactionCommands {
     explicit FakeEditor(QStringList &asked) : asked(asked) {
         form.setObjectName("frmtabs");
         form.setWindowTitle("Halcyon Data Access");
@@ -24,7 +25,18 @@ struct FakeEditor : RecordEditor, AccountCommands, CardCommands, TransactionComm
     QWidget *window() override { return &form; }
     Tab currentTab() const override { return tab; }
     void setCurrentTab(Tab chosen) override { tab = chosen; }
-    void setTabEnabled(Tab, bool) override {}
+    EditorState state() const override {
+        return {.isOpen = gCurrentView,
+                .tab = tab,
+                .transactionMode = mode,
+                .editsCardDefaults = defaults,
+                .hasRecords = true,
+                .canEditCardDefaults = tab == Cards,
+                .anyIncomplete = incomplete,
+                .anyBadOdometers = badOdometers};
+    }
+    void setTransactionMode(TransactionMode chosen) override { mode = chosen; }
+    void toggleCardDefaults() override { defaults = !defaults; }
     DataSource &source(Tab) override { return rows; }
     Grid &grid(Tab) override { return list; }
     void setStatusText(const QString &text) override { status = text; }
@@ -35,7 +47,6 @@ struct FakeEditor : RecordEditor, AccountCommands, CardCommands, TransactionComm
     void ExecutionDeleteRecord() override { asked += "delete"; }
     void FindInfoInTabs() override { asked += "find"; }
     bool SaveAnyChangeHasBeenMade() override { return saved; }
-    AccountCommands &accounts() override { return *this; }
     CardCommands &cards() override { return *this; }
     TransactionCommands &transactions() override { return *this; }
     RecordNews &news() override { return changes; }
@@ -44,21 +55,11 @@ struct FakeEditor : RecordEditor, AccountCommands, CardCommands, TransactionComm
     void UpdateCaptions() override { asked += "captions"; }
     void CardReassignAccount() override { asked += "reassign"; }
     void CardTabSupListBoxUpdate() override { asked += "code tables"; }
-    QString cardType() const override { return type; }
-    void cardTabSetCardDefaults(bool on) override { note("defaults", on); }
-    void cardTabLoadCardDefault(const QString &cardType) override { asked += "defaults of " + cardType; }
-    bool CardTabChanged() const override { return defaultsChanged; }
-    void cardTabNeedUpdate() override { asked += "save defaults"; }
-    void cardTabFormReset() override { asked += "reset"; }
-    void AcctTabLoadCardDefault(bool on) override { note("account defaults", on); }
+    bool CardTabChanged() const override { return !saved; }
+    void CardTabRefresh() override { asked += "cards"; }
     bool transExistIncomplete() const override { return incomplete; }
     bool transExistBadOdometer() const override { return badOdometers; }
-    void transSetToEditable(bool on) override { note("editable", on); }
-    void transEditImcomplete(bool on) override { note("incomplete", on); }
-    void transEditBadOdom(bool on) override { note("bad odometers", on); }
-    void transEditTransactions(bool on) override { note("transactions", on); }
-    void transNetworkTrans() override { asked += "network"; }
-    void transDoneWithNetworkTrans() override { asked += "no network"; }
+    void enterMode(TransactionMode) override {}
     void TransTabRefresh() override { asked += "refresh"; }
     void focusOdometer() override { asked += "odometer"; }
 
@@ -71,9 +72,9 @@ struct FakeEditor : RecordEditor, AccountCommands, CardCommands, TransactionComm
     Grid list{"dbgSites", rows, {}, &form};
     Tab tab = Sites;
     QString status;
-    QString type = "S";
+    TransactionMode mode = TransactionMode::Browsing;
     bool saved = true;
-    bool defaultsChanged = false;
+    bool defaults = false;
     bool incomplete = true;
     bool badOdometers = true;
 };

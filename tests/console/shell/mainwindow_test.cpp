@@ -55,7 +55,7 @@ protected:
 }  // namespace
 
 TEST_F(MainWindow, OffersWhatIsBuilt) {
-    EXPECT_TRUE(enabled("mnuEditFind"));
+    EXPECT_TRUE(enabled("mnuViewSite"));
     EXPECT_FALSE(enabled("mnuUtilPoll"));
     main->commands().setEnabled("mnuUtilPoll", true);
     EXPECT_FALSE(enabled("mnuUtilPoll")) << "nobody has told what it does";
@@ -83,42 +83,38 @@ TEST_F(MainWindow, ShowsTheHelpLineOfTheHighlightedItem) {
 }
 
 TEST_F(MainWindow, OpensTheRecordEditorOnATab) {
-    main->commands().setEnabled({"mnuRecords", "mnuEdit", "DefCard", "twFind"}, false);
-    editor->type = "A";
+    EXPECT_FALSE(enabled("mnuRecords") || enabled("mnuEdit") || enabled("DefCard") || enabled("twFind"));
     click("Card");
     EXPECT_TRUE(editor->form.isVisible());
     EXPECT_EQ(editor->tab, RecordEditor::Cards);
-    EXPECT_TRUE(gCurrentView);
-    EXPECT_TRUE(enabled("mnuRecords") && enabled("mnuEdit") && enabled("twFind"));
-    EXPECT_FALSE(enabled("DefCard")) << "there are no defaults for all card types together";
+    EXPECT_TRUE(enabled("mnuRecords") && enabled("mnuEdit") && enabled("DefCard") && enabled("twFind"));
+    EXPECT_TRUE(checked("Card") && checked("mnuViewCards"));
 
-    main->commands().setEnabled("mnuRecords", false);
     editor->form.showMinimized();
-    click("mnuViewAccount");
+    click("mnuViewSite");
     EXPECT_FALSE(editor->form.isMinimized());
-    EXPECT_FALSE(enabled("mnuRecords")) << "only the first opening switches it on";
+    EXPECT_FALSE(checked("Card") || enabled("DefCard") || enabled("EditTrans"));
 }
 
-TEST_F(MainWindow, KeepsOneTransactionViewAtATime) {
-    SystemSettingsFlags.AnyBank = false;
-    editor->tab = RecordEditor::Transactions;
+TEST_F(MainWindow, KeepsOneTransactionModeAtATime) {
+    click("Transactions");
     click("mnuEditOdom");
-    EXPECT_EQ(asked, QStringList("bad odometers on"));
-    EXPECT_EQ(editor->status, "Currently Editing Bad Odometers.");
+    EXPECT_EQ(editor->mode, TransactionMode::BadOdometers);
     EXPECT_TRUE(checked("mnuEditOdom") && checked("BadOdom"));
-    EXPECT_TRUE(enabled("mnuEditOdom") && enabled("BadOdom"));
     for (const char *other : {"mnuEditImCompleted", "IncompTrans", "mnuEditTrans", "EditTrans"})
         EXPECT_FALSE(enabled(other)) << other;
 
-    editor->incomplete = false;
+    editor->incomplete = editor->badOdometers = false;
+    main->updateCommands();
+    EXPECT_TRUE(enabled("BadOdom")) << "the way out, when the last one is corrected";
     click("BadOdom");
-    EXPECT_EQ(editor->status, "Transaction Information Window (Read Only!)");
     EXPECT_FALSE(checked("mnuEditOdom") || checked("BadOdom"));
     EXPECT_TRUE(enabled("mnuEditTrans") && enabled("EditTrans"));
-    EXPECT_FALSE(enabled("mnuEditImCompleted") || enabled("IncompTrans")) << "there are none";
+    EXPECT_FALSE(enabled("BadOdom") || enabled("IncompTrans")) << "there are none";
 }
 
 TEST_F(MainWindow, BeginsWithNoViewInANewRecordEditor) {
+    click("Transactions");
     click("mnuEditOdom");
     main->UnloadAllForms();
     ASSERT_TRUE(main->recordEditor());
@@ -133,32 +129,18 @@ TEST_F(MainWindow, LeadsFromTheKeyboardToTheOdometer) {
     EXPECT_EQ(asked, QStringList("odometer"));
 }
 
-TEST_F(MainWindow, SavesChangedCardDefaultsWhenTheirEditingEnds) {
-    editor->tab = RecordEditor::Cards;
-    editor->type = "V";
+TEST_F(MainWindow, LocksWhatWouldLeaveTheCardDefaults) {
+    main->commands().provide("mnuFileExport", [] {});
+    main->commands().setEnabled("Export", false);
+    click("Card");
     click("DefCard");
     EXPECT_TRUE(checked("mnuEditNCD") && checked("DefCard"));
-    EXPECT_EQ(asked, QStringList({"defaults on", "defaults of V"}));
-
-    asked.clear();
-    editor->defaultsChanged = true;
-    QString told;
-    const MessageAnswers answers([&](const ShownMessage &message) {
-        told = message.text;
-        return QMessageBox::Ok;
-    });
-    main->MenuEditDCEnable();
-    EXPECT_EQ(told, "The card defaults has been changed");
-    EXPECT_EQ(asked, QStringList({"save defaults", "reset", "defaults off"}));
-}
-
-TEST_F(MainWindow, LocksWhatWouldLeaveTheCardDefaults) {
-    main->DisableMenuItems(true);
-    EXPECT_FALSE(enabled("mnuView") || enabled("mnuRecords") || enabled("mnuEdit") || enabled("twFind") ||
-                 enabled("Site"));
-    EXPECT_TRUE(enabled("mnuFileExit") && enabled("mnuHelp") && enabled("DefCard"));
-    main->DisableMenuItems(false);
-    EXPECT_TRUE(enabled("mnuView") && enabled("Site"));
+    EXPECT_FALSE(enabled("mnuView") || enabled("mnuRecords") || enabled("mnuFileExport") ||
+                 enabled("twFind") || enabled("Site"));
+    EXPECT_TRUE(enabled("mnuFileExit") && enabled("mnuHelp") && enabled("DefCard") && enabled("mnuEditNCD"));
+    click("DefCard");
+    EXPECT_TRUE(enabled("mnuView") && enabled("Site") && enabled("mnuFileExport"));
+    EXPECT_FALSE(enabled("Export")) << "it was off for a reason of its own";
 }
 
 TEST_F(MainWindow, ListsOpenWindows) {

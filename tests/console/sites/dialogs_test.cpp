@@ -42,7 +42,7 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
     database().execute(
         "UPDATE SiteConnectInfo SET Baud = '300', Port = 'X', LogInName = 'Waved', Password1 = 'old',"
         " InActiveTimeout = NULL WHERE SiteID = '001'");
-    open(new frmSiteCom("001", SystemCode::R410, editor));
+    open(new frmSiteCom(database(), {"001", "North"}, SystemCode::R410, editor));
     EXPECT_EQ(form->focusWidget()->objectName(), "CboBaud");
     EXPECT_EQ(shown("CboBaud"), "1200");
     EXPECT_EQ(shown("CboPort"), "");
@@ -59,7 +59,7 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
     QTest::keyClick(control("txtLogInName"), Qt::Key_Escape);
     EXPECT_FALSE(form->isVisible());
 
-    open(new frmSiteCom("001", SystemCode::R410, editor));
+    open(new frmSiteCom(database(), {"001", "North"}, SystemCode::R410, editor));
     enter("txtPhone", "9,W555-1234");
     enter("txtLogInName", "123456");
     pick("CboParity", "Even");
@@ -77,7 +77,7 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
 
 TEST_F(SiteDialogTest, MakesTheConnectionOfASiteThatHasNone) {
     database().execute("DELETE FROM SiteConnectInfo WHERE SiteID = '002'");
-    auto *settings = new frmSiteCom("002", SystemCode::R410, editor);
+    auto *settings = new frmSiteCom(database(), {"002", "North"}, SystemCode::R410, editor);
     open(settings);
     EXPECT_FALSE(settings->hasSettings());
     pick("CboPort", "COM12");
@@ -86,7 +86,7 @@ TEST_F(SiteDialogTest, MakesTheConnectionOfASiteThatHasNone) {
 }
 
 TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
-    open(new frmEmployees("001", editor));
+    open(new frmEmployees(database(), {"001", "North"}, editor));
     auto *names = control<QListWidget>("listName");
     EXPECT_FALSE(enabled("txtLastName"));
     EXPECT_FALSE(enabled("cmdOK"));
@@ -139,7 +139,7 @@ TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
 }
 
 TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
-    open(new frmTanks("001", editor));
+    open(new frmTanks(database(), {"001", "North"}, editor));
     EXPECT_FALSE(enabled("CmdEdit"));
     EXPECT_FALSE(control("cboProdId")->isVisible());
 
@@ -203,7 +203,7 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
 
 TEST_F(SiteDialogTest, AsksForTheGroupOfAManifoldThatTheGaugeReportsSo) {
     database().execute("INSERT INTO SiteGauge (SiteID, GaugeType) VALUES ('001', 5)");
-    open(new frmTanks("001", editor));
+    open(new frmTanks(database(), {"001", "North"}, editor));
     press("cmdNew");
     EXPECT_FALSE(control("cboGrpId")->isVisible());
     pick("cboTankType", "Manifold Master");

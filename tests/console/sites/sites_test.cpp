@@ -1,6 +1,5 @@
 #include "console/shell/systemsettings.h"
 #include "console/sites/siterecords.h"
-#include "platform/database/schema.h"
 #include "tests/console/editor/editorfixture.h"
 
 #include <QSignalSpy>
@@ -21,7 +20,8 @@ TEST(SiteId, HasThreeDigitsAndFitsAnR410) {
 
 TEST_F(SitesTest, AddsASiteWithItsSettings) {
     database().execute("INSERT INTO SiteConnectInfo (SiteID, SitePhone) VALUES ('007', 'of a deleted site')");
-    database().execute("UPDATE SystemSettings SET AnyR410 = FALSE, CalcMPG = FALSE");
+    database().execute("INSERT INTO SiteEmps (SiteId, EmpID) VALUES ('007', 'of a deleted site')");
+    database().execute("UPDATE SystemSettings SET AnyR410 = FALSE, AutoPin = TRUE");
     QSignalSpy added(&editor->news(), &RecordNews::siteAdded);
     click("SiteCmdAdd");
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "SiteTxtId");
@@ -45,7 +45,8 @@ TEST_F(SitesTest, AddsASiteWithItsSettings) {
     EXPECT_EQ(value("SELECT Name || System || FuelProvId FROM Site WHERE SiteId = '007'"), "North yard50");
     EXPECT_EQ(value("SELECT Baud || ifnull(SitePhone, '') FROM SiteConnectInfo WHERE SiteID = '007'"),
               "9600");
-    EXPECT_EQ(value("SELECT AnyR410 || CalcMPG FROM SystemSettings"), "10");  // the options stay as they are
+    EXPECT_EQ(value("SELECT count(*) FROM SiteEmps"), 0);
+    EXPECT_EQ(value("SELECT AnyR410 || AutoPin FROM SystemSettings"), "10");
     EXPECT_EQ(added.value(0), QVariantList({"007", "North yard"}));
 }
 
@@ -77,6 +78,10 @@ TEST_F(SitesTest, RefusesAnIdInUseAndKeepsTheEntry) {
 TEST_F(SitesTest, ASiteKeepsWhatBelongsToItUnderAnotherId) {
     database().execute("INSERT INTO SiteEmps (SiteId, EmpID) VALUES ('001', '17')");
     database().execute("INSERT INTO SiteTanks (SiteID, TankID, ProdId) VALUES ('001', '1', '01')");
+    database().execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', '2026-01-01')");
+    database().execute("INSERT INTO SitePollLog (SiteID, Date) VALUES ('001', '2026-01-01')");
+    database().execute("UPDATE Site SET System = '6' WHERE SiteId = '001'");
+    editor->TabRefreshDataControl();
     enter("SiteTxtId", "2");
     click("SiteCmdAdd");  // is in use
     enter("SiteTxtId", "5");
@@ -85,6 +90,8 @@ TEST_F(SitesTest, ASiteKeepsWhatBelongsToItUnderAnotherId) {
     EXPECT_EQ(value("SELECT EmpID FROM SiteEmps WHERE SiteID = '005'"), "17");
     EXPECT_EQ(value("SELECT TankID FROM SiteTanks WHERE SiteID = '005'"), "1");
     EXPECT_EQ(value("SELECT count(*) FROM SiteConnectInfo WHERE SiteID = '002'"), 1);
+    EXPECT_EQ(value("SELECT t.SiteID || p.SiteID FROM Transactions t, SitePollLog p"), "005005");
+    EXPECT_EQ(value("SELECT System FROM Site WHERE SiteId = '005'"), "6");
 }
 
 TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
@@ -95,7 +102,7 @@ TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
         "INSERT INTO SiteTankInventory (SiteID, TankID, InventoryDate) VALUES ('001', '1', '2026-01-01')");
     db.execute("UPDATE Site SET System = '9' WHERE SiteId = '001'");
     db.execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('002', '1', '2026-01-01')");
-    Schema(db).createRelation({"SiteTransactions", "Site", "Transactions", {"SiteId"}, {"SiteID"}});
+    db.execute("INSERT INTO SiteEmps (SiteId, EmpID) VALUES ('001', '17'), ('002', '18')");
     SystemSettingsFlags.Any6100s = true;
 
     answer = QMessageBox::No;
@@ -108,6 +115,7 @@ TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
     EXPECT_EQ(shown("SiteTxtId"), "002");
     EXPECT_EQ(value("SELECT count(*) FROM SiteTanks WHERE SiteID = '001'"), 0);
     EXPECT_EQ(value("SELECT count(*) FROM SiteTankInventory"), 0);
+    EXPECT_EQ(value("SELECT group_concat(EmpID) FROM SiteEmps"), "18");
     EXPECT_FALSE(SystemSettingsFlags.Any6100s);
 
     messages.clear();
