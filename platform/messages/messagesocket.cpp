@@ -75,6 +75,7 @@ struct MessageSocket::State {
 
     bool send(const QString &destination, const QString &text, int flags);
     bool start(const QString &destination, QDeadlineTimer deadline);
+    void loseSoon(const QString &destination);
     void lose(const QString &destination);
     template <class Write>
     bool handOver(const QString &destination, const QString &text, QDeadlineTimer deadline, Write write);
@@ -219,11 +220,17 @@ bool MessageSocket::State::start(const QString &destination, QDeadlineTimer dead
     return fail(TimedOut, QStringLiteral("The program \"%1\" doesn't start in time.").arg(destination));
 }
 
+void MessageSocket::State::loseSoon(const QString &destination) {
+    QMetaObject::invokeMethod(
+        socket, [this, destination] { lose(destination); }, Qt::QueuedConnection);
+}
+
 void MessageSocket::State::lose(const QString &destination) {
     const auto peer = peers.find(destination);  // perhaps a successor
     if (name.isEmpty() || (peer != peers.end() && peer->second->state() == QLocalSocket::ConnectedState))
         return;
-    if (unanswered.contains(destination)) takeIn();  // its last words
+    takeIn();
+    if (arrived.contains(destination)) return loseSoon(destination);  // its last words come first
     const auto request = unanswered.extract(destination);
     if (!request || !send(destination, request.mapped().text, request.mapped().flags))
         emit socket->lost(destination);
@@ -270,9 +277,7 @@ bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer 
         return fail(NoSuchSocket, QStringLiteral("There is no message socket \"%1\".").arg(destination));
     if (peer->write(FrameHeader::Greeting, name, deadline) != MessagePeer::Written)
         return fail(TimedOut, QStringLiteral("The message socket \"%1\" doesn't answer.").arg(destination));
-    connect(
-        peer.get(), &QLocalSocket::disconnected, socket, [this, destination] { lose(destination); },
-        Qt::QueuedConnection);
+    connect(peer.get(), &QLocalSocket::disconnected, socket, [this, destination] { loseSoon(destination); });
     peers[destination] = std::move(peer);
     return true;
 }
