@@ -1,0 +1,5 @@
+#include "platform/system/component.h"
+
+#include "conduit.h"
+
+HALCYON_COMPONENT(TWComDLL, commclient::Conduit)

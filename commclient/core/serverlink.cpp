@@ -1,0 +1,316 @@
+#include "serverlink.h"
+
+#include "domain/protocol.h"
+#include "platform/system/error.h"
+#include "shared/logging.h"
+#include "texts/commclient/commands.h"
+
+namespace commclient {
+
+namespace {
+constexpr int Work = 0;         // in place of a request: the command's own
+constexpr int CancelTime = 15;  // seconds
+
+enum Refusal {
+    Fails,    // the command; it goes on to hang up
+    Passes,   // the command can do without the step
+    Belated,  // this step is never refused: that was meant for an earlier one
+};
+}  // namespace
+
+struct ServerLink::Step {
+    bool (ServerLink::*isNeeded)() const;
+    int request;
+    int flags;
+    int answer;
+    Refusal refusal;
+    int seconds;  // of silence, after which the server is given up
+    TextEntry activity;
+};
+
+// clang-format off
+const ServerLink::Step ServerLink::road[] = {
+    {&ServerLink::mustOpen,        CMD_OPEN_SERVER, 6, RSP_PORT_OPENED, Belated,  60, Text::Opening},
+    {&ServerLink::isNewlyOpen,     CMD_DETLOG_ON,   4, RSP_OK,          Passes,   60, Text::Opening},
+    {&ServerLink::isNewBatch,      CMD_BATCH_MODE,  4, RSP_OK,          Belated,  60, Text::Opening},
+    {&ServerLink::mustLogOffFirst, CMD_LOGOFF,      1, RSP_OK,          Passes,   15, Text::Disconnecting},
+    {&ServerLink::mustMakeRoom,    CMD_HANGUP,      4, RSP_OK,          Belated,  60, Text::Disconnecting},
+    {&ServerLink::mustConnect,     CMD_CONNECT,     4, RSP_CONNECTED,   Fails,   300, Text::Connecting},
+    {&ServerLink::mustLogOn,       CMD_LOGON,       5, RSP_LOGGED_ON,   Fails,   300, Text::LoggingOn},
+    {&ServerLink::isNewlyLoggedOn, CMD_DETLOG_ON,   4, RSP_OK,          Passes,   60, Text::LoggingOn},
+    {&ServerLink::goesOn,          Work,            5, RSP_COMPLETED,   Fails,   600, Text::Working},
+    {&ServerLink::mustLogOff,      CMD_LOGOFF,      1, RSP_OK,          Passes,   15, Text::Disconnecting},
+    {&ServerLink::mustHangUp,      CMD_HANGUP,      4, RSP_OK,          Belated,  60, Text::Disconnecting},
+    {&ServerLink::mustClose,       CMD_CLOSE,       4, RSP_PORT_CLOSED, Belated,  60, Text::Disconnecting},
+};
+// clang-format on
+
+bool ServerLink::goesOn() const {
+    return m_run.job && !m_run.job->hasNothingToDo() && m_run.result.Status == TWComDLL::Success &&
+           !m_run.cancelled;
+}
+bool ServerLink::mustOpen() const {
+    return goesOn() && !m_open;
+}
+bool ServerLink::isNewlyOpen() const {
+    return m_open && m_run.opened;
+}
+bool ServerLink::isNewBatch() const {
+    return isNewlyOpen() && !m_run.command.attended;
+}
+/// A link serves on for the same request, and for the site's other device on the same line.
+bool ServerLink::mustMakeRoom() const {
+    if (!goesOn()) return false;
+    if (m_run.secondTry || !m_site) return m_run.secondTry;
+    ConnectRequest wanted = m_run.job->request();
+    if (wanted.connectionKey() != m_site->connectionKey()) return true;
+    wanted.ConnectWho = m_site->ConnectWho;
+    return wanted.toRecord() != m_site->toRecord();
+}
+bool ServerLink::mustLogOffFirst() const {
+    return m_loggedOn && mustMakeRoom();
+}
+bool ServerLink::mustConnect() const {
+    return goesOn() && (!m_site || m_site->ConnectWho != m_run.job->request().ConnectWho);
+}
+/// At the terminal the operator logs on by hand, also where we couldn't.
+bool ServerLink::mustLogOn() const {
+    return goesOn() && !m_loggedOn && m_run.command.code != CMD_OPEN_TERMINAL;
+}
+bool ServerLink::isNewlyLoggedOn() const {
+    return goesOn() && m_run.loggedOn;
+}
+bool ServerLink::mustLogOff() const {
+    return m_loggedOn && mustHangUp() && m_run.result.Status == TWComDLL::Success && !m_run.cancelled;
+}
+bool ServerLink::mustHangUp() const {
+    if (!m_site) return false;
+    if (m_run.command.code == CMD_LOGOFF || m_run.command.code == CMD_CLOSE) return true;
+    return m_run.job && !m_run.job->hasNothingToDo() && (!goesOn() || m_run.command.code == CMD_ATG_POLL);
+}
+bool ServerLink::mustClose() const {
+    return m_open && m_run.command.code == CMD_CLOSE;
+}
+
+ServerLink::ServerLink(int second) : m_second(second), m_channel(SocketName::Server) {
+    connect(&m_channel, &Channel::received, this, &ServerLink::take);
+    connect(&m_channel, &Channel::silent, this, &ServerLink::stepUnanswered);
+    connect(&m_channel, &Channel::lost, this, &ServerLink::serverLost);
+}
+
+ServerLink::~ServerLink() {
+    if (m_open) m_channel.send(protocolMessage(CMD_CLOSE), SendImmediate);
+}
+
+void ServerLink::start(const Command &command) {
+    m_waiting.push_back(command);
+    isBusy() ? cancel() : begin();
+}
+
+void ServerLink::cancel() {
+    if (!isBusy() || !goesOn()) return;
+    m_run.cancelled = true;
+    emit progressed(text(Text::Cancelling));
+    m_channel.await(CancelTime * m_second);
+    if (m_step->refusal == Fails && m_channel.send(protocolMessage(CMD_CANCEL), SendImmediate))
+        ++m_cancelsUnanswered;
+}
+
+void ServerLink::begin() {
+    m_run = {m_waiting.front()};
+    m_waiting.pop_front();
+    const Command &command = m_run.command;
+    m_run.result = command.endedWith(TWComDLL::Success);
+    m_channel.use(command);
+    if (command.code == CMD_CLOSE && !m_open)
+        LogError(0, text(Text::NeverLoaded), "R", command.logDatabase, "Conduit/TWComDLL/StartComLink");
+    try {
+        if (SiteJob::exists(command.code)) {
+            const Site &site = m_run.job.emplace(command).site();
+            m_run.result.systype = site.request.Systype;
+            m_run.result.bUpdateCards = site.updatesCardsAfterPoll && command.code != CMD_ATG_POLL;
+        } else if (command.code != CMD_LOGOFF && command.code != CMD_CLOSE) {
+            throw Error(ERR_UNKNOWN_COMMAND, text(Text::UnknownCommand));
+        }
+    } catch (const Error &error) {
+        const bool passes =
+            error.number() == ErrorNumber::Locked || error.number() == ErrorNumber::OpenedExclusively;
+        fail({passes ? TWComDLL::NonCritical : TWComDLL::Critical, error.number(), error.text()});
+    }
+    walkFrom(road);
+}
+
+void ServerLink::walkFrom(const Step *step) {
+    while (step != std::end(road) && !(this->*step->isNeeded)()) ++step;
+    if (step == std::end(road)) return end();
+    m_step = step;
+    emit progressed(text(step->activity));
+    if (!m_channel.send(request(), step->flags)) return giveUpServer(m_channel.lastFailure());
+    m_channel.await(step->seconds * m_second);
+}
+
+QString ServerLink::request() const {
+    switch (m_step->request) {
+        case CMD_OPEN_SERVER:
+            return protocolMessage(CMD_OPEN_SERVER, "Tarnwell");
+        case CMD_DETLOG_ON:
+            return protocolMessage(m_run.command.detailLog ? CMD_DETLOG_ON : CMD_DETLOG_OFF);
+        case CMD_CONNECT:
+            return protocolMessage(CMD_CONNECT, m_run.job->request().toRecord());
+        case Work:
+            return m_run.job->message();
+        default:
+            return protocolMessage(m_step->request);
+    }
+}
+
+void ServerLink::end() {
+    m_step = nullptr;
+    m_channel.await(0);
+    setWorking(false);
+    Result result = m_run.result;
+    if (m_run.cancelled && !m_run.done) {
+        result = m_run.command.endedWith(TWComDLL::Cancelled);
+        result.systype = m_run.result.systype;
+    }
+    if (m_run.job && !m_run.done) m_run.job->abandon();
+    emit ended(result);
+    if (!isBusy() && !m_waiting.empty()) begin();
+}
+
+void ServerLink::take(int code, const QString &field) {
+    if (code == RSP_OK && m_cancelsUnanswered > 0) {
+        --m_cancelsUnanswered;
+        return;
+    }
+    if (code == MSG_TERMINAL_CLOSED) return setTerminalOpen(false);
+    if (code == MSG_SERVER_DISCONNECTED || code == MSG_INACTIVE_TIMEOUT) return setSite({});
+    if (code == MSG_SERVER_CLOSED || (code == RSP_ERR && field.toInt() == ERR_SERVER_ENDING)) {
+        m_run.awaitsSuccessor = isBusy() && m_step->request == CMD_OPEN_SERVER;
+        return m_run.awaitsSuccessor ? void() : serverLost();
+    }
+    if (!isBusy()) return;
+
+    const bool opensTerminal = m_step->request == Work && m_run.command.code == CMD_OPEN_TERMINAL;
+    if (code == (opensTerminal ? RSP_OK : m_step->answer)) return stepDone();
+    if (code == RSP_ERR || code == RSP_BUSY) return stepRefused(code == RSP_BUSY ? code : field.toInt());
+    if (code == RSP_STARTED) setWorking(true);
+    if (m_run.cancelled) return;
+    if (code == RSP_DIALING) emit progressed(text(Text::Dialing));
+    if (code == RSP_IN_PROGRESS) emit progressed(text(Text::Records).arg(++m_run.records));
+    m_channel.await(m_step->seconds * m_second);
+}
+
+void ServerLink::stepDone() {
+    switch (m_step->request) {
+        case CMD_OPEN_SERVER:
+            m_run.opened = true;
+            setOpen(true);
+            break;
+        case CMD_CONNECT:
+            setSite(m_run.job->request());
+            break;
+        case CMD_LOGON:
+            m_loggedOn = m_run.loggedOn = bool(m_site);
+            break;
+        case Work:
+            complete();
+            break;
+        case CMD_HANGUP:
+            setSite({});
+            break;
+        case CMD_CLOSE:
+            setOpen(false);
+            break;
+    }
+    walkFrom(m_step + 1);
+}
+
+/// What is done counts, also where a cancel has crossed it.
+void ServerLink::complete() {
+    m_run.done = true;
+    setWorking(false);
+    if (m_run.command.code == CMD_OPEN_TERMINAL) return setTerminalOpen(true);
+    try {
+        m_run.job->complete();
+        m_run.result.NeedLogIn = true;
+    } catch (const Error &error) {
+        fail({TWComDLL::Critical, error.number(), error.text()});
+    }
+}
+
+void ServerLink::stepRefused(int number) {
+    if (m_step->refusal == Belated) return;
+    if (m_step->refusal == Passes) return walkFrom(m_step + 1);
+
+    const bool connects = m_step->request == CMD_CONNECT;
+    // The server may still hold a link for a program of our name that was killed.
+    const bool isInTheWay = number == RSP_BUSY || number == ERR_OTHER_SITE || number == ERR_OTHER_LINE;
+    if (connects && isInTheWay && !std::exchange(m_run.secondTry, true)) {
+        m_run.opened = false;
+        return walkFrom(road);
+    }
+
+    if (!connects && !m_site) number = ERR_LINK_LOST;                 // whatever the device made of that
+    if (connects && number == ERR_INTERNAL) number = ERR_CONNECTION;  // a network tells no reason
+    if (number == ERR_ABORTED) m_run.cancelled = true;                // perhaps in the server's own window
+    if (number == RSP_BUSY) {
+        setWorking(connects);
+        fail({TWComDLL::NonCritical, number, text(Text::ServerBusy) + m_run.command.siteId});
+    } else if (!m_run.cancelled) {
+        fail(serverFailure(number));
+    }
+    m_run.result.NeedLogIn = m_step->request == Work && m_run.command.code == CMD_ATG_POLL;
+    walkFrom(m_step + 1);
+}
+
+void ServerLink::stepUnanswered() {
+    if (m_step->request == CMD_LOGOFF)
+        return walkFrom(m_step + 1);  // the site is silent; hanging up ends that
+    giveUpServer({TWComDLL::NonCritical, MessageSocket::TimedOut, text(Text::ServerSilent)});
+}
+
+void ServerLink::serverLost() {
+    if (!std::exchange(m_run.awaitsSuccessor, false)) return giveUpServer(serverFailure(ERR_SERVER_ENDING));
+    walkFrom(road);
+}
+
+/// Closing our socket tells a server that still lives to drop our work.
+void ServerLink::giveUpServer(const Failure &failure) {
+    if (isBusy() && goesOn() && !m_run.done) fail(failure);
+    setOpen(false);
+    if (isBusy()) end();
+}
+
+void ServerLink::fail(const Failure &failure) {
+    m_run.result.Status = failure.status;
+    m_run.result.Reason = failure.reason;
+    m_channel.log(m_run.command.code, failure, m_run.command.siteId);
+}
+
+void ServerLink::setOpen(bool open) {
+    if (!open) {
+        setSite({});
+        m_channel.close();
+        m_cancelsUnanswered = 0;
+        m_run.awaitsSuccessor = false;
+    }
+    if (std::exchange(m_open, open) != open) emit serverOpen(open);
+}
+
+void ServerLink::setSite(const std::optional<ConnectRequest> &site) {
+    setTerminalOpen(false);
+    m_loggedOn = false;
+    if (bool(std::exchange(m_site, site)) != bool(site)) emit siteConnected(bool(site));
+}
+
+void ServerLink::setTerminalOpen(bool open) {
+    if (open) m_loggedOn = false;  // who knows what the operator does there
+    if (std::exchange(m_terminalOpen, open) != open) emit terminalOpen(open);
+}
+
+void ServerLink::setWorking(bool working) {
+    if (std::exchange(m_run.working, working) != working) emit deviceBusy(m_run.result.exeCmd, working);
+}
+
+}  // namespace commclient

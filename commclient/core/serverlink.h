@@ -1,0 +1,101 @@
+#pragma once
+
+#include "channel.h"
+#include "sitejob.h"
+
+#include <deque>
+#include <optional>
+
+namespace commclient {
+
+/// The dialogue with the communication server. Every command walks the same road of steps, from opening
+/// the server to leaving it, and takes those that it needs; the table `road` has them all. A site stays
+/// connected for the next command, unless the command failed or went to a gauge.
+class ServerLink : public QObject {
+    Q_OBJECT
+public:
+    explicit ServerLink(int second = 1000);  // the milliseconds that its time-outs count in
+    ~ServerLink() override;
+
+    /// It ends with one ended(), perhaps before this returns. A command under way is cancelled first.
+    void start(const Command &command);
+    void cancel();
+
+    bool isBusy() const { return m_step != nullptr; }
+    bool isLeaving() const { return isBusy() && (!m_run.job || !m_waiting.empty()); }  // the site
+    bool isTerminalOpen() const { return m_terminalOpen; }
+    QString connectedSite() const { return m_site ? m_site->SiteID : QString(); }
+
+signals:
+    void ended(const commclient::Result &result);
+    void progressed(const QString &activity);
+    void deviceBusy(const QString &code, bool busy);
+    void serverOpen(bool open);
+    void siteConnected(bool connected);
+    void terminalOpen(bool open);
+
+private:
+    struct Step;
+    static const Step road[];
+
+    // Which steps a command needs.
+    bool goesOn() const;
+    bool mustOpen() const;
+    bool isNewlyOpen() const;
+    bool isNewBatch() const;
+    bool mustMakeRoom() const;
+    bool mustLogOffFirst() const;
+    bool mustConnect() const;
+    bool mustLogOn() const;
+    bool isNewlyLoggedOn() const;
+    bool mustLogOff() const;
+    bool mustHangUp() const;
+    bool mustClose() const;
+
+    void begin();
+    void walkFrom(const Step *step);
+    QString request() const;
+    void end();
+
+    void take(int code, const QString &field);
+    void stepDone();
+    void stepRefused(int number);  // of an error, or RSP_BUSY
+    void stepUnanswered();
+    void serverLost();
+    void complete();
+    void fail(const Failure &failure);
+    void giveUpServer(const Failure &failure);
+
+    void setOpen(bool open);
+    void setSite(const std::optional<ConnectRequest> &site);
+    void setTerminalOpen(bool open);
+    void setWorking(bool working);
+
+    const int m_second;
+    Channel m_channel;
+    std::deque<Command> m_waiting;
+    const Step *m_step = nullptr;  // whose answer is awaited
+
+    // Where the server stands.
+    bool m_open = false;
+    std::optional<ConnectRequest> m_site;  // that it has connected for us
+    bool m_loggedOn = false;
+    bool m_terminalOpen = false;
+    int m_cancelsUnanswered = 0;
+
+    /// The command under way.
+    struct Run {
+        Command command;
+        std::optional<SiteJob> job = {};
+        Result result = {};
+        bool opened = false, loggedOn = false;  // by this command
+        bool cancelled = false;
+        bool done = false;             // its own request
+        bool awaitsSuccessor = false;  // of a server that is ending
+        bool secondTry = false;        // to connect
+        bool working = false;
+        int records = 0;
+    } m_run;
+};
+
+}  // namespace commclient

@@ -1,0 +1,114 @@
+#include "sitejob.h"
+
+#include "domain/cardupdatefile.h"
+#include "domain/protocol.h"
+#include "platform/system/error.h"
+#include "platform/system/generations.h"
+#include "texts/commclient/commands.h"
+
+#include <QDir>
+
+namespace commclient {
+
+namespace {
+constexpr int GenerationsKept = 5;
+constexpr char Unfinished[] = ".new";  // a backup takes the place of the last one when it is whole
+
+[[noreturn]] void refuse(TextEntry reason, const QString &subject) {
+    throw Error(reason.number, text(reason).arg(subject));
+}
+
+Site siteOf(const Command &command) {
+    for (const Site &site : readSites(command.databasePath()))
+        if (site.id.compare(command.siteId.trimmed(), Qt::CaseInsensitive) == 0) return site;
+    refuse(Text::NoSuchSite, command.siteId);
+}
+
+/// Messages have no quoting.
+QString field(const QString &path) {
+    if (path.contains(';')) refuse(Text::SemicolonInPath, path);
+    return path;
+}
+}  // namespace
+
+bool SiteJob::exists(int code) {
+    return restores(code) || code == CMD_SYS_BACK || code == CMD_CARD_BACK || code == CMD_UPDATE_CARD ||
+           code == CMD_OPEN_TERMINAL || code == CMD_ATG_POLL || code == CMD_CAPTURE;
+}
+
+bool SiteJob::restores(int code) {
+    return code == CMD_SYS_RESTORE || code == CMD_CARD_RESTORE;
+}
+
+QFileInfoList SiteJob::backups(const Command &command, const Site &site) {
+    const QString name = (command.code == CMD_SYS_RESTORE ? "bs" : "bc") + site.id;
+    const bool inBanks = command.code == CMD_CARD_RESTORE && site.isR410();
+    const QStringList patterns =
+        inBanks ? QStringList{"R[AC][0-9]" + site.id + ".DAT"} : QStringList{name, name + ".00[1-9]"};
+    return QDir(actualPath(command.folder)).entryInfoList(patterns, QDir::Files, QDir::Name);
+}
+
+SiteJob::SiteJob(const Command &command) : m_command(command), m_site(siteOf(command)) {
+    const bool toGauge = command.code == CMD_ATG_POLL;
+    m_site.request.ConnectWho = toGauge ? ConnectRequest::Gauge : ConnectRequest::Controller;
+    if (toGauge && !m_site.hasGauge()) refuse(Text::NoGauge, m_site.id);
+    if (!m_site.hasConnectInfo && (!toGauge || request().usesPassthrough()))
+        refuse(Text::NoConnectInfo, m_site.id);
+    m_message = prepare();
+}
+
+QString SiteJob::prepare() {
+    const int code = m_command.code;
+    switch (code) {
+        case CMD_CAPTURE:
+            return protocolMessage(code, inFolder(m_site.isR410() ? "r410.trn" : "r7300.trn"),
+                                   m_site.clearsAfterPoll ? "Y" : "N");
+        case CMD_ATG_POLL:
+            return protocolMessage(code, inFolder("Gauge.dat"));
+        case CMD_SYS_BACK:
+            return backUpTo(inFolder("bs" + m_site.id));
+        case CMD_CARD_BACK:
+            if (!m_site.isR410()) return backUpTo(inFolder("bc" + m_site.id));
+            if (!m_command.banks.contains('Y')) refuse(Text::NoBankChosen, m_site.id);
+            return protocolMessage(code, withSeparator(inFolder({})), m_command.banks);
+        case CMD_SYS_RESTORE:
+        case CMD_CARD_RESTORE:
+            return protocolMessage(code, field(fileToRestore()));
+        case CMD_UPDATE_CARD: {
+            const QString path = field(cardUpdatePath(m_command.folder, m_site.id));
+            return removeSentCardUpdate(path) ? QString() : protocolMessage(code, path);
+        }
+        default:
+            return protocolMessage(code);
+    }
+}
+
+QString SiteJob::inFolder(const QString &name) const {
+    return field(actualPath(joinPath(m_command.folder, name)));
+}
+
+QString SiteJob::backUpTo(const QString &path) {
+    m_backup = path;
+    abandon();
+    return protocolMessage(m_command.code, path + Unfinished);
+}
+
+QString SiteJob::fileToRestore() const {
+    if (m_command.file.isEmpty()) refuse(Text::NoFileChosen, m_site.id);
+    if (!fileExists(m_command.file)) refuse(Text::NoSuchFile, m_command.file);
+    return actualPath(m_command.file);
+}
+
+void SiteJob::complete() const {
+    if (m_command.code == CMD_UPDATE_CARD) removeSentCardUpdate(cardUpdatePath(m_command.folder, m_site.id));
+    if (m_backup.isEmpty()) return;
+    if (!QFile::exists(m_backup + Unfinished)) refuse(Text::NoSuchFile, m_backup + Unfinished);
+    RotateLogFile(m_backup, QDateTime::fromSecsSinceEpoch(0), GenerationsKept);
+    if (!QFile::rename(m_backup + Unfinished, m_backup)) refuse(Text::BackupNotStored, m_backup);
+}
+
+void SiteJob::abandon() const {
+    if (!m_backup.isEmpty()) QFile::remove(m_backup + Unfinished);
+}
+
+}  // namespace commclient

@@ -1,0 +1,221 @@
+#include "fixture.h"
+#include "tests/startedprograms.h"
+
+using enum TWComDLL::Status;
+
+TEST_F(ConduitTest, APollWalksTheRoadAndLeavesTheSiteConnected) {
+    client->LogCommunication = client->ShowFormRequested = true;
+    const TWComDLL::Result poll = run("201");
+    EXPECT_EQ(
+        std::tuple(poll.SiteID, poll.Status, poll.exeCmd, poll.NeedLogIn, poll.systype, poll.bUpdateCards),
+        std::tuple("001", Success, "201", true, 1, true));
+    EXPECT_EQ(server.codes(), "200 212 204 102 103 212 201");
+    EXPECT_EQ(server.heardWith(201), path("r7300.trn") + ";Y");
+    EXPECT_EQ(events.join(' '), "loaded connected busy free");
+
+    const ConnectRequest request = ConnectRequest::fromRecord(server.heardWith(102));
+    EXPECT_EQ(std::tuple(request.SiteLine.Port, request.SitePhone, request.isdirect, request.LoginName,
+                         request.SecCode),
+              std::tuple("2", "555-0100", "N", "sesame", "123456"));
+    const Database log = database("log.mdb");
+    EXPECT_EQ(log.value("SELECT count(*) FROM RadEvavCmds").toInt(), 19);
+    EXPECT_EQ(log.value("SELECT count(*) FROM RadEvavCmds WHERE CompletePacket LIKE '102%555-0100%'").toInt(),
+              1);
+    EXPECT_EQ(log.value("SELECT count(*) FROM RadEvavCmds WHERE CompletePacket LIKE '%sesame%'").toInt(), 0);
+}
+
+TEST_F(ConduitTest, EachCommandTakesOnlyTheStepsThatItNeeds) {
+    write("CU001", "A1/\r\n");
+    const struct {
+        const char *code, *site, *messages;
+    } commands[] = {
+        {"149", "???", ""},
+        {"201", "001", "200 213 204 102 103 213 201"},
+        {"107", "001", "107"},
+        {"118", "001", "102 103 213 118 115 207"},  // on the controller's line
+        {"201", "001", "102 103 213 201"},
+        {"201", "002", "115 207 102 103 213 201"},
+        {"107", "002", ""},  // no card has changed
+        {"115", "", "115 207"},
+        {"115", "", ""},
+        {"201", "002", "102 103 213 201"},
+        {"149", "???", "115 207 149"},
+        {"114", "002", "200 213 204 102 114"},
+        {"149", "", "207 149"},
+    };
+    for (const auto &[code, site, messages] : commands) {
+        server.heard.clear();
+        const TWComDLL::Result result = run(code, site);
+        EXPECT_EQ(std::tuple(result.exeCmd, result.Status, server.codes()),
+                  std::tuple(code, Success, messages));
+    }
+    EXPECT_EQ(events.last(4).join(' '), "terminal no-terminal disconnected closed");
+    EXPECT_EQ(database("log.mdb").value("SELECT group_concat(Description) FROM Errors"),
+              "Com. Server was never loaded");
+}
+
+TEST_F(ConduitTest, ChangedSettingsMakeANewConnection) {
+    run("201");
+    database().execute("UPDATE SiteConnectInfo SET Password1 = 'other'");
+    server.heard.clear();
+    run("201");
+    EXPECT_EQ(server.codes(), "115 207 102 103 213 201");
+}
+
+TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
+    const struct {
+        int request;
+        const char *answers;
+        int status;
+        const char *words;
+    } failures[] = {
+        {102, "503 504 502;925", NonCritical, "line is busy"},
+        {102, "503 502;964", NonCritical, "no carrier"},
+        {102, "502;932", NonCritical, "could not be reached"},
+        {102, "519", NonCritical, "currently busy, and cannot connect to site 001"},
+        {102, "502;906", Critical, "serial port"},
+        {102, "503 502;927", Cancelled, ""},  // in the server's own window
+        {103, "502;975", Critical, "main password"},
+        {103, "152 502;959", NonCritical, "was lost"},
+        {201, "509 521 502;910", NonCritical, "checksum"},
+        {201, "509 502;920", Critical, "can't write"},
+        {201, "509 502;4711", Critical, "error 4711"},
+        {201, "509 152 502;927", NonCritical, "was lost"},
+        {201, "509 521 151", NonCritical, "has ended"},
+        {213, "die", NonCritical, "has ended"},
+        {102, "503 die", NonCritical, "has ended"},
+        {201, "509 521 die", NonCritical, "has ended"},
+    };
+    for (const auto &[request, answers, status, words] : failures) {
+        SCOPED_TRACE(answers);
+        const QString usual = std::exchange(server.script[request], answers);
+        const TWComDLL::Result result = run("201");
+        EXPECT_EQ(result.Status, status);
+        EXPECT_TRUE(result.Reason.contains(words)) << qPrintable(result.Reason);
+        EXPECT_FALSE(result.NeedLogIn);
+        EXPECT_EQ(events.count("connected"), events.count("disconnected"));
+        EXPECT_EQ(events.count("busy"), events.count("free"));
+
+        server.script[request] = usual;
+        if (server.name().isEmpty()) server.open(SocketName::Server);
+        EXPECT_EQ(run("201").Status, Success);
+        run("149");
+    }
+    EXPECT_EQ(database("log.mdb").value("SELECT count(*) FROM RadEvavErrors WHERE SiteID = '001'").toInt(),
+              15);
+    EXPECT_TRUE(told.isEmpty());
+}
+
+TEST_F(ConduitTest, WhatCannotBeDoneFailsWithoutTheServer) {
+    const struct {
+        const char *code, *site, *words;
+    } commands[] = {{"201", "077", "no site"},
+                    {"201", "999", "no site"},
+                    {"201", "003", "no communication settings"},
+                    {"118", "002", "no tank gauge"},
+                    {"106", "002", "No bank"},
+                    {"105", "001", "No file"},
+                    {"203", "001", "no such command"}};
+    for (const auto &[code, site, words] : commands) {
+        const TWComDLL::Result result = run(code, site);
+        EXPECT_EQ(result.Status, Critical);
+        EXPECT_TRUE(result.Reason.contains(words)) << qPrintable(result.Reason);
+    }
+    QFile::rename(path("HFW.mdb"), path("gone.mdb"));
+    EXPECT_EQ(run("201").Status, Critical);
+    EXPECT_EQ(server.codes(), "");
+}
+
+TEST_F(ConduitTest, ASilentServerIsGivenUp) {
+    makeClient(5);
+    server.script[201] = "509";
+    const TWComDLL::Result result = run("201");
+    EXPECT_EQ(std::tuple(result.Status, result.Reason),
+              std::tuple(NonCritical, "The communication server does not answer."));
+}
+
+TEST_F(ConduitTest, AServerThatIsEndingIsStartedAnew) {
+    const StartedProgram successor("Gantry");
+    server.script[200] = "502;972 die";
+    database().execute("UPDATE SiteConnectInfo SET Port = '250'");
+    EXPECT_TRUE(run("201").Reason.contains("serial port"));
+    EXPECT_EQ(events.join(' '), "loaded");
+}
+
+TEST_F(ConduitTest, ALinkThatTheServerStillHoldsForOurNameIsHungUp) {
+    server.script[102] = "";
+    client->StartComLink("201", "Skt_Test", "001");
+    ASSERT_TRUE(happens([&] { return server.codes().endsWith("102"); }));
+    server.script[102] = "505";
+    server.say("519");
+    EXPECT_EQ(outcome().Status, Success);
+    EXPECT_EQ(server.codes(), "200 213 204 102 207 102 103 213 201");
+}
+
+TEST_F(ConduitTest, LeavingCancelsTheCommandUnderWayUnlessItIsDoneAlready) {
+    const struct {
+        const char *waitsAt, *answersToCancel;
+        int status;
+    } moments[] = {{"102", "501 502;927", Cancelled},
+                   {"102", "505 501", Cancelled},
+                   {"103", "516 501", Cancelled},
+                   {"201", "501 502;927", Cancelled},
+                   {"201", "511 501", Success}};
+    for (const auto &[waitsAt, answersToCancel, status] : moments) {
+        SCOPED_TRACE(QString(waitsAt).toStdString() + answersToCancel);
+        const int request = atoi(waitsAt);
+        const QString usual = std::exchange(server.script[request], "");
+        server.script[112] = answersToCancel;
+        client->StartComLink("201", "Skt_Test", "001");
+        ASSERT_TRUE(happens([&, code = waitsAt] { return server.codes().endsWith(code); }));
+        EXPECT_EQ(run("201", "002").Status, NonCritical);  // refused meanwhile
+
+        client->StartComLink("149", "Skt_Test");
+        ASSERT_TRUE(happens([&] { return results.size() == 2; }));
+        const TWComDLL::Result poll = results.takeFirst();
+        EXPECT_EQ(std::tuple(poll.exeCmd, poll.Status, poll.NeedLogIn),
+                  std::tuple("201", status, status == Success));
+        EXPECT_EQ(outcome().exeCmd, "149");
+        EXPECT_EQ(events.last(), "closed");
+        server.script[request] = usual;
+    }
+}
+
+TEST_F(ConduitTest, AFailedGaugePollBelongsInThePollLog) {
+    server.script[118] = "509 502;982";
+    const TWComDLL::Result result = run("118");
+    EXPECT_EQ(std::tuple(result.Status, result.NeedLogIn, result.bUpdateCards),
+              std::tuple(NonCritical, true, false));
+    EXPECT_EQ(server.heardWith(118), path("Gauge.dat"));
+}
+
+TEST_F(ConduitTest, TheCardUpdateFileGoesOnlyWhenAllOfItWasSent) {
+    write("CU001", "A1/\r\n");
+    EXPECT_EQ(run("107").Status, Success);
+    EXPECT_EQ(read("CU001"), "A1/\r\n");  // as if it was added meanwhile
+
+    QObject::connect(&server, &MessageSocket::notified, [&] { write("CU001", ""); });
+    EXPECT_TRUE(run("107").NeedLogIn);
+    EXPECT_EQ(read("CU001"), "missing");
+}
+
+TEST_F(ConduitTest, BackupsKeepFiveGenerationsAndAFailedOneCostsNone) {
+    int number = 0;
+    QObject::connect(&server, &MessageSocket::notified, [&] {
+        if (server.heard.last().startsWith("106"))
+            write(server.heard.last().mid(4), QByteArray::number(++number));
+    });
+    while (number < 7) ASSERT_EQ(run("106").Status, Success);
+    server.script[106] = "509 502;917";
+    EXPECT_EQ(run("106").Status, NonCritical);
+
+    QStringList files;
+    for (const QString &name : QDir(folder.path()).entryList({"bc*"})) files += name + '=' + read(name);
+    EXPECT_EQ(files.join(' '), "bc001=7 bc001.001=6 bc001.002=5 bc001.003=4 bc001.004=3 bc001.005=2");
+}
+
+TEST_F(ConduitTest, AHandlerMayEndTheClient) {
+    client->ComServerBusy = [&](const QString &, bool) { client.reset(); };
+    client->StartComLink("201", "Skt_Test", "001");
+    EXPECT_TRUE(happens([&] { return server.codes().endsWith("201 149"); }));
+}
