@@ -20,11 +20,12 @@ Search Search::forText(const QString &typed, const QString &field, FieldType typ
     const QString column = names.join('.');
 
     const Value value = typedValue(typed, type);
-    if (match == Match::WholeField || type == FieldType::YesNo) return {column + " = ?", {value}};
-    const QString text = value.toString();
-    if (match == Match::StartOfField)
-        return {"substr(" + column + ", 1, ?) = ? COLLATE NOCASE", {text.size(), text}};
-    return {"instr(lower(" + column + "), lower(?)) > 0", {text}};
+    const bool isText = type == FieldType::Text || type == FieldType::Memo;
+    if (type == FieldType::YesNo || (match == Match::WholeField && !isText))
+        return {column + " = ?", {value}};
+    const QString stored = "folded(" + column + ')', text = value.toString().toCaseFolded();
+    if (match == Match::WholeField) return {stored + " = ?", {text}};
+    return {"instr(" + stored + ", ?)" + (match == Match::StartOfField ? " = 1" : " > 0"), {text}};
 }
 
 }  // namespace console

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <QDir>
 #include <QRandomGenerator>
 #include <QStringEncoder>
 #include <QThread>
@@ -103,6 +104,13 @@ int noteAction(void *context, int action, const char *name, const char *detail, 
     }
     return SQLITE_OK;
 }
+
+void foldCase(sqlite3_context *context, int, sqlite3_value **args) {
+    const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(args[0]));
+    if (!text) return;
+    const QByteArray folded = QString::fromUtf8(text).toCaseFolded().toUtf8();
+    sqlite3_result_text(context, folded.constData(), int(folded.size()), SQLITE_TRANSIENT);
+}
 }  // namespace
 
 Session::Session(const QString &path, Workspace::Access access) : path(path) {
@@ -122,6 +130,8 @@ Session::Session(const QString &path, Workspace::Access access) : path(path) {
     sqlite3_busy_handler(opened, waitForLock, this);
     sqlite3_db_config(opened, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
     sqlite3_db_config(opened, SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
+    sqlite3_create_function(opened, "folded", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, foldCase,
+                            nullptr, nullptr);
 
     if (exclusive) check(run("PRAGMA locking_mode = EXCLUSIVE"));
     check(run("SELECT 1 FROM sqlite_schema"));
@@ -179,7 +189,7 @@ Connection::Connection(const QString &path, Workspace::Access access)
 
 Connection::~Connection() {
     while (m_levels) rollback();
-    std::erase(lockHolders, m_session.get());
+    if (m_access == Workspace::Exclusive) std::erase(lockHolders, m_session.get());
 }
 
 namespace {
@@ -191,6 +201,7 @@ quint64 Connection::changes() {
 }
 
 bool Connection::serves(Workspace::Access access) const {
+    if (isFileGone()) return false;
     return access == m_access || (access != Workspace::Exclusive && m_access != Workspace::ReadOnly);
 }
 
@@ -198,8 +209,25 @@ const std::shared_ptr<Session> &Connection::session(bool writes) {
     if (undone()) throwUndone();
     if (m_started < m_levels) startLevels();
     if (writes) ++changeCount;
-    if (writes && !m_started) useIdleSession();
+    if (writes && !m_started) {
+        requireFile();
+        useIdleSession();
+    }
     return m_session;
+}
+
+bool Connection::isFileGone() const {
+    int gone = 0;
+    sqlite3_file_control(m_session->db.get(), "main", SQLITE_FCNTL_HAS_MOVED, &gone);
+    return gone;
+}
+
+/// SQLite would go on writing into a file that nobody can open again.
+void Connection::requireFile() const {
+    if (isFileGone())
+        throw Error(ErrorNumber::DatabaseNotFound,
+                    QStringLiteral("%1 has been removed or replaced. Nothing was saved.")
+                        .arg(QDir::toNativeSeparators(m_path)));
 }
 
 bool Connection::undone() const {
@@ -226,6 +254,7 @@ void Connection::commit() {
     if (m_started == m_levels) {
         try {
             if (undone()) throwUndone();
+            if (m_started == 1) requireFile();
             m_session->run(m_started == 1 ? "COMMIT" : "RELEASE level");
         } catch (const Error &) {
             rollback();

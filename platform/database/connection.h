@@ -97,7 +97,9 @@ public:
     void noteLostRows() { m_lostRows = true; }
 
 private:
-    bool undone() const;  // SQLite itself has rolled back after a grave failure
+    bool undone() const;      // SQLite itself has rolled back after a grave failure
+    bool isFileGone() const;  // removed or replaced while it is open
+    void requireFile() const;
     void startLevels();
     void useIdleSession();
     void endLevel();
@@ -108,25 +110,6 @@ private:
     int m_levels = 0;
     int m_started = 0;
     bool m_lostRows = false;
-};
-
-/// Work that stands wholly or not at all, inside a caller's transaction too.
-class Change {
-public:
-    explicit Change(const Database &db) : m_connection(db.connection()) { m_connection.begin(); }
-    ~Change() {
-        if (m_open) m_connection.rollback();
-    }
-    Change(const Change &) = delete;
-    Change &operator=(const Change &) = delete;
-    void commit() {
-        m_open = false;
-        m_connection.commit();
-    }
-
-private:
-    Connection &m_connection;
-    bool m_open = true;
 };
 
 /// One run of a statement.

@@ -98,13 +98,17 @@ void Workspace::rollback() {
 
 // ---- Transaction ----
 
+Transaction::Transaction(const Database &db) : m_db(db) {
+    m_db.connection().begin();
+}
+
 Transaction::~Transaction() {
-    if (m_open) m_workspace.rollback();
+    if (m_open) m_workspace ? m_workspace->rollback() : m_db.connection().rollback();
 }
 
 void Transaction::commit() {
     m_open = false;
-    m_workspace.commit();
+    m_workspace ? m_workspace->commit() : m_db.connection().commit();
 }
 
 // ---- Row and Rows ----

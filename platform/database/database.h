@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/system/error.h"
+#include "query.h"
 #include "value.h"
 
 #include <memory>
@@ -14,7 +15,8 @@ class Statement;
 
 /// A main, logging, scheduler or archive database: one SQLite file, opened through a Workspace.
 /// Copies are handles on the same open file. SQL is SQLite's own; values always go in as
-/// parameters. Text fields compare without regard to case; Yes/No fields hold 0 and 1.
+/// parameters. Text fields compare without regard to the case of A to Z, and folded(text) is the same
+/// in any case of any letter. Yes/No fields hold 0 and 1.
 class Database {
 public:
     Database() = default;
@@ -36,9 +38,12 @@ public:
     Value value(const QString &sql, const Args &...args) const {
         return valueWith(sql, {Value(args)...});
     }
-    /// An editable, scrollable result: a SELECT (joins too) or the bare name of a table.
+    /// Records of one table, editable and scrollable. The text is the table's name or
+    /// "SELECT * FROM Table WHERE … ORDER BY …"; a Query can show fields of other tables too.
     template <class... Args>
     Recordset edit(const QString &sql, const Args &...args) const;
+    template <class... Args>
+    Recordset edit(const Query &query, const Args &...args) const;
 
     qint64 executeWith(const QString &sql, const std::vector<Value> &args);
     Value valueWith(const QString &sql, const std::vector<Value> &args) const;
@@ -83,12 +88,16 @@ private:
 /// A transaction for the length of a scope: rolls back unless committed.
 class Transaction {
 public:
-    explicit Transaction(Workspace &workspace) : m_workspace(workspace) { m_workspace.begin(); }
+    explicit Transaction(Workspace &workspace) : m_workspace(&workspace) { workspace.begin(); }
+    explicit Transaction(const Database &db);  // on this one file
     ~Transaction();
+    Transaction(const Transaction &) = delete;
+    Transaction &operator=(const Transaction &) = delete;
     void commit();
 
 private:
-    Workspace &m_workspace;
+    Workspace *m_workspace = nullptr;
+    Database m_db;
     bool m_open = true;
 };
 

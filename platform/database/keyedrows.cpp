@@ -3,266 +3,248 @@
 #include "schema.h"
 
 #include <algorithm>
-#include <QRegularExpression>
+#include <cstring>
+#include <QSet>
 
 namespace {
-constexpr qint64 noRecord = std::numeric_limits<qint64>::min();  // an outer join found none
+constexpr qint64 noRecord = std::numeric_limits<qint64>::min();
+constexpr qint64 newest = 2000;  // so many records' keys are noted before anybody looks at them
 
-bool isTable(sqlite3 *db, const QString &name) {
-    return sqlite3_table_column_metadata(db, nullptr, name.toUtf8(), "_rowid_", nullptr, nullptr, nullptr,
-                                         nullptr, nullptr) == SQLITE_OK;
+struct Mark {
+    qint64 id;
+    size_t key;
+};
+
+/// The table with the shown fields, under its own name. SQLite works out only those that are asked for.
+QString sourceOf(const Database &db, const Query &query) {
+    const QString table = quotedName(query.table);
+    if (query.shown.empty()) return table;
+    QString fields = "_rowid_ AS _rowid_, *";
+    for (const auto &[name, sql] : query.shown) {
+        // A condition takes no sums or ranks of several rows, which one row read alone would get wrong.
+        db.value("SELECT 1 FROM " + table + " WHERE (" + sql + ") LIMIT 0");
+        fields += ", (" + sql + ") AS " + quotedName(name);
+    }
+    return "(SELECT " + fields + " FROM " + table + ") AS " + table;
+}
+
+[[noreturn]] void throwChanged() {
+    throw Error(ErrorNumber::RecordChanged, "Another task has changed this record meanwhile.");
 }
 }  // namespace
 
-bool KeyedRows::suits(const Database &db, const SelectParts &parts) {
-    return std::all_of(parts.sources.begin(), parts.sources.end(),
-                       [&](const auto &source) { return isTable(db.connection().handle(), source.table); });
-}
-
-KeyedRows::KeyedRows(const Database &db, const SelectParts &parts, const std::vector<Value> &args)
-    : m_db(db), m_args(args), m_columnsSql(parts.columns), m_from(parts.from) {
-    Statement none(m_db.connection(), "SELECT " + m_columnsSql + " FROM " + m_from + " LIMIT 0", m_args);
-    none.step();
-    m_columns = none.columns();
-    for (const auto &source : parts.sources)
-        m_tables.push_back({source.table, quotedName(source.name) + "._rowid_", {}, {}, {}});
-    for (int i = 0; i < m_columns.size(); ++i) {
-        const QString name = QString::fromUtf8(m_columns[i].table);
-        const auto isOwner = [&](const Table &table) {
-            return table.name.compare(name, Qt::CaseInsensitive) == 0;
-        };
-        const auto table = std::find_if(m_tables.begin(), m_tables.end(), isOwner);
-        // A table that is joined with itself doesn't tell which of its records a column shows.
-        const bool known = std::count_if(m_tables.begin(), m_tables.end(), isOwner) == 1;
-        m_tableOf.push_back(known ? int(table - m_tables.begin()) : -1);
-        if (known) table->columns.push_back(i);
+KeyedRows::KeyedRows(const Database &db, const Query &query, const std::vector<Value> &args)
+    : m_db(db), m_table(quotedName(query.table)), m_source(sourceOf(db, query)) {
+    QStringList fields;
+    {
+        Statement own(m_db.connection(), "SELECT " + query.fields + " FROM " + m_table + " LIMIT 0");
+        own.step();
+        m_ownColumns = own.columns().size();
+        for (int i = 0; i < m_ownColumns; ++i) fields << quotedName(QString::fromUtf8(own.columns()[i].name));
     }
-    m_readSql = select(isKey(m_args.size() + 1));
-    collect(parts);
+    for (const Query::Shown &shown : query.shown) fields << quotedName(shown.name);
+    m_columns = Statement(m_db.connection(), "SELECT " + fields.join(", ") + " FROM " + m_source).columns();
+
+    findKeyFields(query.table);
+    m_readSql = "SELECT " + (fields + m_keyFields).join(", ") + " FROM " + m_source + " WHERE _rowid_ = ?";
+    m_keySql = "SELECT " + m_keyFields.join(", ") + " FROM " + m_table + " WHERE _rowid_ = ?";
+    collect(query, args);
 }
 
-void KeyedRows::collect(const SelectParts &parts) {
-    // ORDER BY may name columns of the result. Where it can't, they are left out, which is much faster.
-    static const QRegularExpression byNumber(R"((^BY|,)\s*\d)", QRegularExpression::CaseInsensitiveOption);
-    bool plain = !parts.order.contains(byNumber);
-    for (int i = 0; i < m_columns.size(); ++i) plain = plain && m_columns[i].name == m_columns[i].field;
-
-    QStringList ids;
-    for (const Table &table : m_tables) ids << table.id;
-    QString rest = ids.join(", ") + " FROM " + m_from;
-    if (!parts.where.isEmpty()) rest += " WHERE " + parts.where;
-    rest += " ORDER " + (parts.order.isEmpty() ? "BY " + ids[0] : parts.order);
-    if (!parts.limit.isEmpty()) rest += " LIMIT " + parts.limit;
-
-    const auto run = [&](const QString &sql) {
-        Statement statement(m_db.connection(), sql, m_args);
-        while (statement.step())
-            for (size_t i = 0; i < m_tables.size(); ++i) m_keys.push_back(idAt(statement, i));
-    };
-    if (plain) {
-        try {
-            return run("SELECT " + rest);
-        } catch (const Error &) {
-            m_keys.clear();  // a name in the order may be clear only among the columns
-        }
+/// Those of the primary key. A table without one is helped by its first index, as far as that goes.
+void KeyedRows::findKeyFields(const QString &table) {
+    if (sqlite3_table_column_metadata(m_db.connection().handle(), nullptr, table.toUtf8(), "_rowid_", nullptr,
+                                      nullptr, nullptr, nullptr, nullptr) != SQLITE_OK)
+        throw Error(ErrorNumber::StatementFailed, table + " is not a table.");
+    for (const Row &field : m_db.read(R"(
+            SELECT field.name, "unique" FROM (
+                SELECT name, "unique" FROM pragma_index_list(?)
+                ORDER BY origin = 'pk' OR name LIKE '%.PrimaryKey' DESC, "unique" DESC, seq DESC LIMIT 1
+            ) AS best, pragma_index_info(best.name) AS field WHERE field.name IS NOT NULL)",
+                                      table)) {
+        m_keyFields << quotedName(field[0].toString());
+        m_isKeyUnique = field[1].toBool();
     }
-    run("SELECT " + m_columnsSql + ", " + rest);
+    if (m_keyFields.isEmpty()) m_keyFields << "NULL";
 }
 
-// ---- Keys ----
+void KeyedRows::collect(const Query &query, const std::vector<Value> &args) {
+    // As long as this is being read, ids and keys are those of one moment.
+    Statement moment(m_db.connection(), "SELECT max(_rowid_) FROM " + m_table);
+    moment.step();
 
-/// The ids are the last columns.
-qint64 KeyedRows::idAt(const Statement &statement, size_t table) const {
-    const int column = statement.columns().size() - int(m_tables.size() - table);
-    const bool none = sqlite3_column_type(statement.handle(), column) == SQLITE_NULL;
-    return none ? noRecord : sqlite3_column_int64(statement.handle(), column);
-}
-
-KeyedRows::Key KeyedRows::key(qint64 position) const {
-    const auto start = m_keys.begin() + position * qint64(m_tables.size());
-    return Key(start, start + qint64(m_tables.size()));
-}
-
-/// The SQL condition that a row has the key whose ids are bound from that parameter on.
-QString KeyedRows::isKey(size_t firstParameter) const {
-    QStringList terms;
-    for (size_t i = 0; i < m_tables.size(); ++i)
-        terms << m_tables[i].id + (i ? " IS ?" : " = ?") + QString::number(firstParameter + i);
-    return terms.join(" AND ");
-}
-
-std::vector<Value> KeyedRows::withKey(std::vector<Value> args, const Key &key) const {
-    for (const qint64 id : key) args.push_back(id == noRecord ? Value() : Value(id));
-    return args;
-}
-
-/// All columns, then the row ids.
-QString KeyedRows::select(const QString &condition) const {
-    QString sql = "SELECT " + m_columnsSql;
-    for (const Table &table : m_tables) sql += ", " + table.id;
-    return sql + " FROM " + m_from + " WHERE " + condition;
-}
-
-std::vector<KeyedRows::Key> KeyedRows::keysWhere(const QString &condition,
-                                                 const std::vector<Value> &args) const {
-    std::vector<Key> keys;
-    Statement statement(m_db.connection(), select(condition), args);
-    while (statement.step()) {
-        Key key;
-        for (size_t i = 0; i < m_tables.size(); ++i) key.push_back(idAt(statement, i));
-        keys.push_back(std::move(key));
+    QString sql = "SELECT _rowid_ FROM " + m_source;
+    if (!query.where.isEmpty()) sql += " WHERE (" + query.where + ')';
+    sql += " ORDER BY " + (query.order.isEmpty() ? "_rowid_" : query.order);
+    for (Statement ids(m_db.connection(), sql, args); ids.step();) {
+        m_ids.push_back(sqlite3_column_int64(ids.handle(), 0));
+        m_highestId = std::max(m_highestId, m_ids.back());
     }
-    return keys;
+    const bool few = count() <= newest;
+    for (const qint64 id : m_ids)
+        if (few || id > m_highestId - newest) isSameRecord(id);
+}
+
+// ---- Which record a row is ----
+
+/// The key's fields are the last columns.
+size_t KeyedRows::keyIn(const Statement &statement) const {
+    size_t hash = 0;
+    const int end = statement.columns().size();
+    for (int i = end - int(m_keyFields.size()); i < end; ++i) {
+        const unsigned char *text = sqlite3_column_text(statement.handle(), i);
+        hash = qHash(QByteArrayView(text, sqlite3_column_bytes(statement.handle(), i)), hash + 1);
+    }
+    return hash;
+}
+
+std::optional<size_t> KeyedRows::storedKey(qint64 id) const {
+    const Value args[] = {id};
+    Statement statement(m_db.connection(), m_keySql, args);
+    return statement.step() ? std::optional(keyIn(statement)) : std::nullopt;
+}
+
+/// Whether the id still leads to the record that it led to at first sight.
+bool KeyedRows::isSameRecord(qint64 id) {
+    const std::optional<size_t> key = storedKey(id);
+    if (!m_keys.contains(id)) m_keys.insert(id, {key.value_or(0), key.value_or(0)});
+    return key && m_keys[id].is(*key);
+}
+
+bool KeyedRows::isSame(const Record &one, const Record &other) const {
+    return std::equal(one.begin(), one.begin() + m_ownColumns, other.begin());
 }
 
 // ---- Reading and finding ----
 
 std::optional<Record> KeyedRows::read(qint64 position) {
-    {
-        Statement statement(m_db.connection(), m_readSql, withKey(m_args, key(position)));
-        if (statement.step()) return recordOf(statement);
+    const qint64 id = m_ids[size_t(position)];
+    if (!m_keys.contains(id) && !isSameRecord(id)) return {};
+    const Value args[] = {id};
+    Statement statement(m_db.connection(), m_readSql, args);
+    if (!statement.step() || !m_keys[id].is(keyIn(statement))) return {};
+    Record record;
+    record.reserve(size_t(m_columns.size()));
+    for (int i = 0; i < m_columns.size(); ++i) record.push_back(statement.value(i));
+    return record;
+}
+
+QByteArray KeyedRows::bookmark(qint64 position) {
+    const qint64 id = m_ids[size_t(position)];
+    const Mark mark{id, isSameRecord(id) ? storedKey(id).value_or(0) : m_keys[id].present};
+    return QByteArray(reinterpret_cast<const char *>(&mark), sizeof mark);
+}
+
+qint64 KeyedRows::find(const QByteArray &bookmark, qint64 guess) {
+    Mark mark;
+    if (bookmark.size() != sizeof mark) return -1;
+    std::memcpy(&mark, bookmark.constData(), sizeof mark);
+    if (guess < 0 || guess >= count() || m_ids[size_t(guess)] != mark.id)
+        guess = std::find(m_ids.begin(), m_ids.end(), mark.id) - m_ids.begin();
+    return guess < count() && isSameRecord(mark.id) && m_keys[mark.id].is(mark.key) ? guess : -1;
+}
+
+/// Asks about ever more rows at a time, so that a near match costs next to nothing.
+qint64 KeyedRows::find(const QString &condition, std::vector<Value> args, qint64 from) {
+    const QString sql = "SELECT _rowid_ FROM " + m_source + " WHERE (" + condition +
+                        ") AND _rowid_ IN (SELECT value FROM json_each(?))";
+    args.emplace_back();
+    for (qint64 size = 32; from < count(); size = std::min<qint64>(size * 4, 1 << 17)) {
+        const qint64 end = std::min(from + size, count());
+        QByteArray ids;
+        for (qint64 i = from; i < end; ++i)
+            ids += (i == from ? '[' : ',') + QByteArray::number(m_ids[size_t(i)]);
+        args.back() = QString::fromLatin1(ids + ']');
+
+        QSet<qint64> matches;
+        for (Statement statement(m_db.connection(), sql, args); statement.step();)
+            matches << sqlite3_column_int64(statement.handle(), 0);
+        for (; from < end; ++from)
+            if (const qint64 id = m_ids[size_t(from)]; matches.contains(id) && isSameRecord(id)) return from;
     }
-    if (m_tables.size() > 1 && joinAnew(position)) return read(position);
-    return {};
-}
-
-/// A record may have come to join another one since its row was read.
-bool KeyedRows::joinAnew(qint64 position) {
-    const QString isRecord = m_tables[0].id + " = ?" + QString::number(m_args.size() + 1);
-    const std::vector<Key> keys = keysWhere(isRecord, withKey(m_args, {key(position)[0]}));
-    if (keys.size() != 1) return false;
-    const auto start = m_keys.begin() + position * qint64(m_tables.size());
-    for (qint64 other = 0; other < count(); ++other)
-        if (key(other) == keys[0]) return false;
-    std::copy(keys[0].begin(), keys[0].end(), start);
-    return true;
-}
-
-QByteArray KeyedRows::bookmark(qint64 position) const {
-    const Key ids = key(position);
-    return QByteArray(reinterpret_cast<const char *>(ids.data()), qsizetype(ids.size() * sizeof(qint64)));
-}
-
-qint64 KeyedRows::find(const QByteArray &bookmark, qint64 guess) const {
-    Key ids(m_tables.size());
-    if (bookmark.size() != qsizetype(ids.size() * sizeof(qint64))) return -1;
-    std::memcpy(ids.data(), bookmark.constData(), size_t(bookmark.size()));
-    if (guess >= 0 && guess < count() && key(guess) == ids) return guess;
-    for (auto at = m_keys.begin(); at != m_keys.end(); at += qint64(ids.size()))
-        if (*at == ids[0] && std::equal(ids.begin(), ids.end(), at))
-            return (at - m_keys.begin()) / qint64(ids.size());
-    return -1;
-}
-
-qint64 KeyedRows::find(const QString &condition, const std::vector<Value> &args, qint64 from) {
-    std::vector<Value> all = m_args;
-    all.insert(all.end(), args.begin(), args.end());
-    std::vector<Key> matches =
-        keysWhere('(' + withNumberedParameters(condition, int(m_args.size()) + 1) + ')', all);
-    std::sort(matches.begin(), matches.end());
-    for (qint64 position = from; !matches.empty() && position < count(); ++position)
-        if (std::binary_search(matches.begin(), matches.end(), key(position))) return position;
     return -1;
 }
 
 // ---- Writing ----
 
+QString KeyedRows::fieldName(int column) const {
+    return QString::fromUtf8(m_columns[column].name);
+}
+
 Record KeyedRows::defaults() {
     if (m_defaults) return *m_defaults;
     Record record(size_t(m_columns.size()));
-    for (const Table &table : m_tables)
-        for (const int column : table.columns) {
-            const Value expression = m_db.value("SELECT dflt_value FROM pragma_table_info(?) WHERE name = ?",
-                                                table.name, QString::fromUtf8(m_columns[column].field));
-            if (expression.isNull()) continue;
-            const Value value = m_db.value("SELECT " + expression.toString());
-            record[size_t(column)] = converted(value, m_columns[column].type.value_or(FieldType::Memo));
-        }
+    for (int column = 0; column < m_ownColumns; ++column) {
+        const Value expression =
+            m_db.value("SELECT dflt_value FROM pragma_table_info(?) WHERE name = ? COLLATE NOCASE",
+                       QString::fromUtf8(m_columns[column].table), fieldName(column));
+        if (expression.isNull()) continue;
+        const Value value = m_db.value("SELECT " + expression.toString());
+        record[size_t(column)] = converted(value, m_columns[column].type.value_or(FieldType::Memo));
+    }
     m_defaults = record;
     return record;
 }
 
-std::vector<int> KeyedRows::givenOf(const Table &table, const Given &given) const {
-    std::vector<int> columns;
-    for (const int column : table.columns)
-        if (given[size_t(column)]) columns.push_back(column);
-    return columns;
-}
-
-qint64 KeyedRows::insertInto(Table &table, const Record &record, const Given &given) {
-    if (table.given != given) {
-        QStringList fields, marks;
-        for (const int column : givenOf(table, given)) {
-            fields << quotedName(QString::fromUtf8(m_columns[column].field));
-            marks << "?";
-        }
-        table.given = given;
-        table.insertSql =
-            "INSERT INTO " + quotedName(table.name) +
-            (fields.isEmpty() ? " DEFAULT VALUES"
-                              : " (" + fields.join(", ") + ") VALUES (" + marks.join(", ") + ')');
+void KeyedRows::insert(const Record &record, const Given &given) {
+    if (m_inserted != given) {
+        QStringList fields;
+        for (int column = 0; column < m_ownColumns; ++column)
+            if (given[size_t(column)]) fields << quotedName(fieldName(column));
+        const QString marks = QString(", ?").repeated(fields.size()).mid(2);
+        m_insertSql =
+            "INSERT INTO " + m_table +
+            (fields.isEmpty() ? " DEFAULT VALUES" : " (" + fields.join(", ") + ") VALUES (" + marks + ')');
+        m_inserted = given;
     }
     std::vector<Value> args;
-    args.reserve(table.columns.size());
-    for (const int column : table.columns)
-        if (given[size_t(column)]) args.push_back(record[size_t(column)]);
-    Statement statement(m_db.connection(), table.insertSql, args);
+    args.reserve(record.size());
+    for (size_t column = 0; column < record.size(); ++column)
+        if (given[column]) args.push_back(record[column]);
+    Statement statement(m_db.connection(), m_insertSql, args);
     statement.step();
-    return sqlite3_last_insert_rowid(sqlite3_db_handle(statement.handle()));
-}
 
-void KeyedRows::insert(const Record &record, const Given &given) {
-    Key key(m_tables.size(), noRecord);
-    if (m_tables.size() == 1) {
-        key[0] = insertInto(m_tables[0], record, given);
-    } else {
-        Change change(m_db);
-        size_t last = 0;
-        for (size_t i = 0; i < m_tables.size(); ++i) {
-            if (givenOf(m_tables[i], given).empty()) continue;
-            key[i] = insertInto(m_tables[i], record, given);
-            last = i;
-        }
-        const std::vector<Key> joined = keysWhere(
-            m_tables[last].id + " = ?" + QString::number(m_args.size() + 1), withKey(m_args, {key[last]}));
-        if (!joined.empty()) key = joined[0];
-        change.commit();
+    const qint64 id = sqlite3_last_insert_rowid(sqlite3_db_handle(statement.handle()));
+    if (id <= m_highestId) {  // a deleted row may have had it
+        std::replace(m_ids.begin(), m_ids.end(), id, noRecord);
+        m_keys.remove(id);
     }
-    m_keys.insert(m_keys.end(), key.begin(), key.end());
+    m_highestId = std::max(m_highestId, id);
+    m_ids.push_back(id);
 }
 
 void KeyedRows::update(qint64 position, const Record &record, const Given &given, Record &before) {
-    Change change(m_db);
+    Transaction change(m_db);
     const std::optional<Record> now = read(position);
     if (!now) throw Error(ErrorNumber::RecordDeleted, "The record has been deleted.");
-    const Key ids = key(position);
-    for (size_t i = 0; i < m_tables.size(); ++i) {
-        const Table &table = m_tables[i];
-        const std::vector<int> columns = givenOf(table, given);
-        if (columns.empty()) continue;
-        if (std::any_of(table.columns.begin(), table.columns.end(),
-                        [&](int column) { return !((*now)[size_t(column)] == before[size_t(column)]); })) {
-            before = *now;
-            throw Error(ErrorNumber::RecordChanged, "Another task has changed this record meanwhile.");
-        }
 
-        QStringList settings;
-        std::vector<Value> args;
-        for (const int column : columns) {
-            settings << quotedName(QString::fromUtf8(m_columns[column].field)) + " = ?";
-            args.push_back(record[size_t(column)]);
-        }
-        args.push_back(ids[i]);
-        Statement statement(
-            m_db.connection(),
-            "UPDATE " + quotedName(table.name) + " SET " + settings.join(", ") + " WHERE _rowid_ = ?", args);
-        statement.step();
+    QStringList settings;
+    std::vector<Value> args;
+    for (int column = 0; column < m_ownColumns; ++column) {
+        if (!given[size_t(column)]) continue;
+        settings << quotedName(fieldName(column)) + " = ?";
+        args.push_back(record[size_t(column)]);
     }
+    if (settings.isEmpty()) return;
+    if (!isSame(*now, before)) {
+        before = *now;
+        throwChanged();
+    }
+
+    const qint64 id = m_ids[size_t(position)];
+    args.push_back(id);
+    const size_t former = storedKey(id).value_or(0);
+    m_db.executeWith("UPDATE " + m_table + " SET " + settings.join(", ") + " WHERE _rowid_ = ?", args);
+    m_keys[id] = {storedKey(id).value_or(0), former};
     change.commit();
 }
 
-void KeyedRows::remove(qint64 position) {
-    m_db.execute("DELETE FROM " + quotedName(m_tables[0].name) + " WHERE _rowid_ = ?", key(position)[0]);
-    const auto start = m_keys.begin() + position * qint64(m_tables.size());
-    m_keys.erase(start, start + qint64(m_tables.size()));
+void KeyedRows::remove(qint64 position, const Record *seen) {
+    Transaction change(m_db);
+    if (const std::optional<Record> now = read(position)) {
+        if (!m_isKeyUnique && seen && !isSame(*now, *seen)) throwChanged();
+        m_db.execute("DELETE FROM " + m_table + " WHERE _rowid_ = ?", m_ids[size_t(position)]);
+    }
+    change.commit();
+    m_ids.erase(m_ids.begin() + position);
 }

@@ -1,56 +1,67 @@
 #pragma once
 
-#include "resultrows.h"
-#include "selectparts.h"
+#include "connection.h"
+#include "query.h"
 
 #include <deque>
 
-/// Rows made of records of one or several tables. Only the row ids are kept; what the records hold is
-/// read when it is asked for, and can be written.
-class KeyedRows : public ResultRows {
+using Record = std::vector<Value>;  // a value for each column
+
+/// The rows of an open recordset. Only their row ids are kept; what a record holds is read when it is
+/// asked for. SQLite gives the ids of the newest records out again once these are deleted, so a record
+/// is known by its id together with its key.
+class KeyedRows {
 public:
-    static bool suits(const Database &db, const SelectParts &parts);
-    KeyedRows(const Database &db, const SelectParts &parts, const std::vector<Value> &args);
+    KeyedRows(const Database &db, const Query &query, const std::vector<Value> &args);
 
-    qint64 count() const override { return qint64(m_keys.size() / m_tables.size()); }
-    std::optional<Record> read(qint64 position) override;
-    QByteArray bookmark(qint64 position) const override;
-    qint64 find(const QByteArray &bookmark, qint64 guess) const override;
-    qint64 find(const QString &condition, const std::vector<Value> &args, qint64 from) override;
+    const Columns &columns() const { return m_columns; }
+    qint64 count() const { return qint64(m_ids.size()); }
+    std::optional<Record> read(qint64 position);  // nullopt: it is deleted
 
-    bool isWritable(int column) const override { return m_tableOf[size_t(column)] >= 0; }
-    Record defaults() override;
-    void insert(const Record &record, const Given &given) override;
-    void forgetInserted() override { m_keys.resize(m_keys.size() - m_tables.size()); }
-    void update(qint64 position, const Record &record, const Given &given, Record &before) override;
-    void remove(qint64 position) override;
+    QByteArray bookmark(qint64 position);
+    /// The row's position, which is likely to be `guess`; -1 when it is not among the rows any more.
+    qint64 find(const QByteArray &bookmark, qint64 guess);
+    /// The first row from `from` on that meets an SQL condition; -1 when there is none.
+    qint64 find(const QString &condition, std::vector<Value> args, qint64 from);
+
+    using Given = std::vector<bool>;  // the columns that have been assigned to
+    bool isWritable(int column) const { return column < m_ownColumns; }
+    Record defaults();
+    void insert(const Record &record, const Given &given);  // as the last row
+    void forgetInserted() { m_ids.pop_back(); }             // the transaction around it failed
+    /// RecordChanged when the row is not what it was `before`, which then becomes what it is now.
+    void update(qint64 position, const Record &record, const Given &given, Record &before);
+    /// Where no key tells records apart: RecordChanged when the row is not what was `seen` of it.
+    void remove(qint64 position, const Record *seen);
 
 private:
-    using Key = std::vector<qint64>;  // a row id for each table
-    struct Table {
-        QString name;
-        QString id;                // the SQL for its row id
-        std::vector<int> columns;  // that show its fields
-        Given given;               // for which the following was made
-        QString insertSql;
+    /// Hashes of a record's key: as it is, and as it was before an update that may yet be rolled back.
+    struct Key {
+        size_t present, former;
+        bool is(size_t key) const { return key == present || key == former; }
     };
 
-    void collect(const SelectParts &parts);
-    qint64 idAt(const Statement &statement, size_t table) const;
-    Key key(qint64 position) const;
-    std::vector<Value> withKey(std::vector<Value> args, const Key &key) const;
-    QString isKey(size_t firstParameter) const;
-    QString select(const QString &condition) const;
-    std::vector<Key> keysWhere(const QString &condition, const std::vector<Value> &args) const;
-    bool joinAnew(qint64 position);
-    std::vector<int> givenOf(const Table &table, const Given &given) const;
-    qint64 insertInto(Table &table, const Record &record, const Given &given);
+    void findKeyFields(const QString &table);
+    void collect(const Query &query, const std::vector<Value> &args);
+    size_t keyIn(const Statement &statement) const;
+    std::optional<size_t> storedKey(qint64 id) const;
+    bool isSameRecord(qint64 id);
+    bool isSame(const Record &one, const Record &other) const;
+    QString fieldName(int column) const;
 
     Database m_db;
-    std::vector<Value> m_args;
-    QString m_columnsSql, m_from, m_readSql;
-    std::vector<Table> m_tables;
-    std::vector<int> m_tableOf;  // for each column; -1: computed
-    std::deque<qint64> m_keys;   // the keys of all rows, one after the other
+    QString m_table, m_source;  // quoted; the source is the table with what is shown beside it
+    QString m_readSql, m_keySql;
+    Columns m_columns;
+    int m_ownColumns = 0;  // the first ones are the table's
+    QStringList m_keyFields;
+    bool m_isKeyUnique = false;
+
+    std::deque<qint64> m_ids;
+    qint64 m_highestId = 0;
+    QHash<qint64, Key> m_keys;  // of the newest records, and of all that have been looked at
+
     std::optional<Record> m_defaults;
+    Given m_inserted;  // for which the following was made
+    QString m_insertSql;
 };

@@ -1,7 +1,8 @@
 #include "recordset.h"
 
-#include "resultrows.h"
+#include "keyedrows.h"
 
+#include <algorithm>
 #include <QElapsedTimer>
 
 Field &Field::operator=(const Value &value) {
@@ -14,18 +15,18 @@ struct Recordset::State {
     /// A row as it was a moment ago at most.
     const std::optional<Record> &row(qint64 position);
     const Record &current();
+    void endUnchangedEdit();
 
     Database db;
-    QString sql;
+    Query query;
     std::vector<Value> args;
-    std::unique_ptr<ResultRows> rows;
+    std::unique_ptr<KeyedRows> rows;
     qint64 position = 0;  // -1 before the first row, the count after the last one
 
     EditMode mode = NoEdit;
     Record edited, before;
-    ResultRows::Given given;
-    QByteArray modified;  // the row that the last update wrote
-    qint64 modifiedPosition = -1;
+    KeyedRows::Given given;
+    qint64 modified = -1;  // the row that the last update wrote
 
     QHash<qint64, std::optional<Record>> read;
     quint64 readAtChange = 0;
@@ -53,15 +54,21 @@ const Record &Recordset::State::current() {
     return *record;
 }
 
+void Recordset::State::endUnchangedEdit() {
+    if (mode != NoEdit && std::find(given.begin(), given.end(), true) != given.end())
+        throw Error(ErrorNumber::EditPending, "The changes to this record have not been saved.");
+    mode = NoEdit;
+}
+
 Recordset::Recordset() = default;
 Recordset::Recordset(Recordset &&) noexcept = default;
 Recordset &Recordset::operator=(Recordset &&) noexcept = default;
 Recordset::~Recordset() = default;
 
-Recordset::Recordset(const Database &db, const QString &sql, const std::vector<Value> &args)
+Recordset::Recordset(const Database &db, const Query &query, const std::vector<Value> &args)
     : m_state(std::make_unique<State>()) {
     m_state->db = db;
-    m_state->sql = sql;
+    m_state->query = query;
     m_state->args = args;
     requery();
 }
@@ -74,14 +81,12 @@ Recordset::State &Recordset::state() const {
 bool Recordset::isOpen() const {
     return m_state != nullptr;
 }
-QString Recordset::sql() const {
-    return m_state ? m_state->sql : QString();
-}
 
 void Recordset::requery() {
     State &state = this->state();
-    cancel();
-    state.rows = ResultRows::open(state.db, state.sql, state.args);
+    state.endUnchangedEdit();
+    state.rows = std::make_unique<KeyedRows>(state.db, state.query, state.args);
+    state.modified = -1;
     state.read.clear();
     state.position = 0;
 }
@@ -119,29 +124,31 @@ void Recordset::movePrevious() {
 }
 
 void Recordset::moveTo(qint64 position) {
-    cancel();
     State &state = this->state();
+    state.endUnchangedEdit();
     state.position = std::clamp<qint64>(position, -1, count());
     state.read.remove(state.position);
 }
 
-Recordset::Bookmark Recordset::bookmark() const {
-    if (position() < 0) throw Error(ErrorNumber::NoCurrentRecord, "There is no current record.");
-    return state().rows->bookmark(position());
+Recordset::Bookmark Recordset::bookmarkAt(qint64 position) const {
+    if (position < 0 || position >= count())
+        throw Error(ErrorNumber::NoCurrentRecord, "There is no current record.");
+    return state().rows->bookmark(position);
 }
 
 void Recordset::moveTo(const Bookmark &bookmark) {
-    State &state = this->state();
-    const qint64 position = state.rows->find(bookmark, state.position);
-    if (position < 0 || !state.row(position))
-        throw Error(ErrorNumber::InvalidBookmark, "The record is not there any more.");
+    const qint64 position = positionOf(bookmark);
+    if (position < 0) throw Error(ErrorNumber::InvalidBookmark, "The record is not there any more.");
     moveTo(position);
 }
 
+qint64 Recordset::positionOf(const Bookmark &bookmark, qint64 guess) const {
+    return state().rows->find(bookmark, guess < 0 ? position() : guess);
+}
+
 void Recordset::moveToLastModified() {
-    const qint64 position = state().rows->find(state().modified, state().modifiedPosition);
-    if (position < 0) throw Error(ErrorNumber::NoCurrentRecord, "No record has been changed.");
-    moveTo(position);
+    if (state().modified < 0) throw Error(ErrorNumber::NoCurrentRecord, "No record has been changed.");
+    moveTo(state().modified);
 }
 
 bool Recordset::find(const QString &condition, const std::vector<Value> &args, qint64 from) {
@@ -213,6 +220,7 @@ Recordset::EditMode Recordset::editMode() const {
 
 void Recordset::add() {
     State &state = this->state();
+    state.endUnchangedEdit();
     state.edited = state.rows->defaults();
     state.given.assign(state.edited.size(), false);
     state.mode = Adding;
@@ -220,7 +228,7 @@ void Recordset::add() {
 
 void Recordset::edit() {
     State &state = this->state();
-    state.mode = NoEdit;
+    state.endUnchangedEdit();
     state.read.remove(state.position);
     state.before = state.edited = state.current();
     state.given.assign(state.edited.size(), false);
@@ -238,8 +246,7 @@ void Recordset::update() {
         state.rows->insert(state.edited, state.given);
     else
         state.rows->update(state.position, state.edited, state.given, state.before);
-    state.modifiedPosition = state.mode == Adding ? count() - 1 : state.position;
-    state.modified = state.rows->bookmark(state.modifiedPosition);
+    state.modified = state.mode == Adding ? count() - 1 : state.position;
     state.mode = NoEdit;
 }
 
@@ -257,6 +264,9 @@ void Recordset::update(Transaction &transaction) {
 
 void Recordset::remove() {
     if (position() < 0) throw Error(ErrorNumber::NoCurrentRecord, "There is no current record.");
-    cancel();
-    state().rows->remove(position());
+    State &state = this->state();
+    state.rows->remove(state.position, state.mode == Editing ? &state.before : nullptr);
+    state.mode = NoEdit;
+    state.modified = -1;
+    state.read.clear();
 }

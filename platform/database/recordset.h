@@ -17,23 +17,25 @@ private:
     int m_index;
 };
 
-/// An editable, sorted, scrollable result, also over a join. It knows which rows belong to it and
-/// in which order from the moment it is opened, and reads each row afresh when it is looked at, so
-/// that a million rows cost little. Added rows stand last until requery(). An edit is held in
-/// memory until update(): it locks nothing, and a row that another program changed or deleted
-/// meanwhile gives RecordChanged or RecordDeleted. A failed update() keeps the edit open.
+/// The records of a Query, editable and scrollable. It knows which rows belong to it and in which
+/// order from the moment it is opened, and reads each row afresh when it is looked at, so that a
+/// million rows cost little. Added rows stand last until requery(). An edit is held in memory until
+/// update(): it locks nothing, and a row that another program changed or deleted meanwhile gives
+/// RecordChanged or RecordDeleted; a record whose key was changed elsewhere counts as deleted.
+/// A failed update() keeps the edit open, and whatever would drop it gives EditPending: cancel() first.
 class Recordset {
 public:
-    using Bookmark = QByteArray;
+    using Bookmark = QByteArray;  // of a record; it holds after requery(), and in another order too
 
     Recordset();  // closed
-    Recordset(const Database &db, const QString &sql, const std::vector<Value> &args);
+    Recordset(const Database &db, const Query &query, const std::vector<Value> &args);
+    Recordset(const Database &db, const QString &sql, const std::vector<Value> &args)
+        : Recordset(db, Query::of(sql), args) {}
     Recordset(Recordset &&) noexcept;
     Recordset &operator=(Recordset &&) noexcept;
     ~Recordset();
 
     bool isOpen() const;
-    QString sql() const;
     qint64 count() const;
     bool bof() const;
     bool eof() const;         // also for an empty result
@@ -43,9 +45,11 @@ public:
     void moveNext();
     void movePrevious();
     void moveTo(qint64 position);
-    Bookmark bookmark() const;
+    Bookmark bookmark() const { return bookmarkAt(position()); }
+    Bookmark bookmarkAt(qint64 position) const;
     void moveTo(const Bookmark &bookmark);  // InvalidBookmark when the row is not there any more
-    void moveToLastModified();              // the row that the last update() wrote
+    qint64 positionOf(const Bookmark &bookmark, qint64 guess = -1) const;  // -1 then
+    void moveToLastModified();  // the row that the last update() wrote
 
     /// Finds a row by an SQL condition, from the first row or after the current one. Without a
     /// match the current row stays and the answer is False.
@@ -80,7 +84,8 @@ public:
     void update();
     /// Ends the transaction around it too. Where that fails, the edit stays open as well.
     void update(Transaction &transaction);
-    void remove();   // afterwards the next row is the current one
+    /// Afterwards the next row is the current one. A record that is gone already only loses its row.
+    void remove();
     void requery();  // runs the SELECT again; the first row becomes the current one
 
 private:
@@ -92,4 +97,9 @@ private:
 template <class... Args>
 Recordset Database::edit(const QString &sql, const Args &...args) const {
     return Recordset(*this, sql, {Value(args)...});
+}
+
+template <class... Args>
+Recordset Database::edit(const Query &query, const Args &...args) const {
+    return Recordset(*this, query, {Value(args)...});
 }

@@ -119,7 +119,7 @@ std::vector<RelationDef> Schema::relations() const {
 }
 
 void Schema::createRelation(const RelationDef &definition) {
-    Change change(m_db);
+    Transaction change(m_db);
     RelationDef relation = definition;
     if (relation.foreignFields.isEmpty()) relation.foreignFields = relation.fields;
     const std::vector<RelationDef> relations = this->relations();
@@ -150,7 +150,7 @@ void Schema::createRelation(const RelationDef &definition) {
 }
 
 void Schema::dropRelation(const QString &name) {
-    Change change(m_db);
+    Transaction change(m_db);
     const std::vector<RelationDef> relations = this->relations();
     const auto relation = findNamed(relations, name);
     if (relation == relations.end())

@@ -145,7 +145,7 @@ TableDef Schema::table(const QString &name) const {
 }
 
 void Schema::createTable(const TableDef &table) {
-    Change change(m_db);
+    Transaction change(m_db);
     requireFreeName(m_db, table.name, ErrorNumber::TableExists);
     m_db.execute(tableSql(table));
     for (const IndexDef &index : table.indexes) m_db.execute(indexSql(table.name, index));
@@ -154,7 +154,7 @@ void Schema::createTable(const TableDef &table) {
 }
 
 void Schema::dropTable(const QString &name) {
-    Change change(m_db);
+    Transaction change(m_db);
     const TableDef table = this->table(name);
     for (const RelationDef &relation : relations())
         if (same(relation.table, name) || same(relation.foreignTable, name))
@@ -166,7 +166,7 @@ void Schema::dropTable(const QString &name) {
 }
 
 void Schema::renameTable(const QString &name, const QString &newName) {
-    Change change(m_db);
+    Transaction change(m_db);
     const TableDef table = this->table(name);
     if (!same(name, newName)) requireFreeName(m_db, newName, ErrorNumber::TableExists);
     std::vector<RelationDef> relations = releaseRelations(m_db, table.name);
@@ -195,7 +195,7 @@ FieldDef Schema::field(const QString &table, const QString &name) const {
 }
 
 void Schema::addField(const QString &tableName, const FieldDef &field, int position) {
-    Change change(m_db);
+    Transaction change(m_db);
     const TableDef before = table(tableName);
     if (findNamed(before.fields, field.name) != before.fields.end())
         fail(ErrorNumber::FieldExists, "Table %1 already has a field %2.", before.name, field.name);
@@ -215,7 +215,7 @@ void Schema::addField(const QString &tableName, const FieldDef &field, int posit
 }
 
 void Schema::changeField(const QString &tableName, const FieldDef &field) {
-    Change change(m_db);
+    Transaction change(m_db);
     const TableDef before = table(tableName);
     TableDef after = before;
     FieldDef &changed = fieldOf(after, field.name);
@@ -233,7 +233,7 @@ void Schema::changeField(const QString &tableName, const FieldDef &field) {
 }
 
 void Schema::renameField(const QString &tableName, const QString &name, const QString &newName) {
-    Change change(m_db);
+    Transaction change(m_db);
     const TableDef before = table(tableName);
     TableDef after = before;
     FieldDef &field = fieldOf(after, name);
@@ -266,7 +266,7 @@ void Schema::renameField(const QString &tableName, const QString &name, const QS
 }
 
 void Schema::dropField(const QString &tableName, const QString &name) {
-    Change change(m_db);
+    Transaction change(m_db);
     const TableDef before = table(tableName);
     TableDef after = before;
     const QString field = fieldOf(after, name).name;
@@ -291,7 +291,7 @@ void Schema::dropField(const QString &tableName, const QString &name) {
 // ---- Indexes ----
 
 void Schema::createIndex(const QString &tableName, const IndexDef &index) {
-    Change change(m_db);
+    Transaction change(m_db);
     const TableDef before = table(tableName);
     TableDef after = before;
     for (const QString &field : index.fields) fieldOf(after, field);
@@ -312,7 +312,7 @@ void Schema::createIndex(const QString &tableName, const IndexDef &index) {
 }
 
 void Schema::dropIndex(const QString &tableName, const QString &name) {
-    Change change(m_db);
+    Transaction change(m_db);
     const TableDef before = table(tableName);
     TableDef after = before;
     const auto index = findNamed(after.indexes, name);
@@ -337,7 +337,7 @@ QStringList Schema::queries() const {
 }
 
 void Schema::saveQuery(const QString &name, const QString &select) {
-    Change change(m_db);
+    Transaction change(m_db);
     requireFreeName(m_db, name, ErrorNumber::ObjectExists);
     m_db.execute("CREATE VIEW " + quotedName(name) + " AS " + select);
     m_db.value("SELECT 1 FROM " + quotedName(name) + " LIMIT 0");  // fails where the query doesn't work
@@ -359,7 +359,7 @@ Value Schema::property(const QString &name) const {
 }
 
 void Schema::setProperty(const QString &name, const Value &value) {
-    Change change(m_db);
+    Transaction change(m_db);
     writeProperty(m_db, {}, {}, name, value);
     change.commit();
 }

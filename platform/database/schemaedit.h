@@ -4,7 +4,7 @@
 #include "schema.h"
 
 // The changes to tables for which SQLite has no statement, or only one that reads or copies every row.
-// They belong inside a Change.
+// They belong inside a Transaction.
 
 /// While it lives, SQLite's own table of tables can be written, and saved queries that don't work any
 /// more are no obstacle to renaming.

@@ -237,7 +237,7 @@ private:
 }  // namespace
 
 void build(const Database &db, const QString &definition) {
-    Change change(db);
+    Transaction change(db);
     Builder builder(db);
     try {
         int number = 0;

@@ -142,8 +142,7 @@ QString Value::toString() const {
     if (const auto *text = std::get_if<QString>(&m_data)) return *text;
     if (const auto *number = std::get_if<qint64>(&m_data)) return QString::number(*number);
     if (const auto *number = std::get_if<double>(&m_data)) return QString::number(*number, 'g', 15);
-    if (const auto *yes = std::get_if<bool>(&m_data))
-        return *yes ? QStringLiteral("-1") : QStringLiteral("0");
+    if (const auto *yes = std::get_if<bool>(&m_data)) return *yes ? QStringLiteral("1") : QStringLiteral("0");
     if (const auto *bytes = std::get_if<QByteArray>(&m_data)) return QString::fromUtf8(*bytes);
     if (const auto *moment = std::get_if<Moment>(&m_data)) {
         char text[20];
@@ -165,7 +164,7 @@ qint64 Value::toLongLong() const {
 double Value::toDouble() const {
     if (const auto *number = std::get_if<double>(&m_data)) return std::isnan(*number) ? 0 : *number;
     if (const auto *number = std::get_if<qint64>(&m_data)) return double(*number);
-    if (const auto *yes = std::get_if<bool>(&m_data)) return *yes ? -1 : 0;
+    if (const auto *yes = std::get_if<bool>(&m_data)) return *yes;
     if (const auto *text = std::get_if<QString>(&m_data)) return numberOf(*text);
     return 0;
 }

@@ -25,7 +25,7 @@ struct Moment {
 };
 
 /// What a database field holds: Null, a number, a text, Yes/No or a date and time. Null turns into
-/// an empty text, 0 or False where a plain value is asked for; Yes becomes -1 as a number or text.
+/// an empty text, 0 or False where a plain value is asked for; Yes is 1 as a number or text, as in SQL.
 class Value {
 public:
     using Data = std::variant<std::monostate, bool, qint64, double, Moment, QString, QByteArray>;

@@ -12,29 +12,51 @@ void DataSource::close() {
 }
 
 void DataSource::refresh(qint64 position) {
+    requery(position);
+    tell();
+}
+
+void DataSource::reload() {
+    if (!hasRow()) return refresh();
+    const Recordset::Bookmark record = m_rows.bookmark();
+    requery(position());
+    if (const qint64 found = m_rows.positionOf(record); found >= 0) m_rows.moveTo(found);
+    tell();
+}
+
+void DataSource::requery(qint64 position) {
+    m_rows.cancel();
     if (m_rows.isOpen()) m_rows.requery();
     if (m_rows.count() > 0) m_rows.moveTo(std::clamp<qint64>(position, 0, m_rows.count() - 1));
-    tell();
 }
 
 bool DataSource::moveTo(qint64 position) {
     const bool isNew = m_rows.editMode() == Recordset::Adding;
     if (position == this->position() && !isNew) return position >= 0;
-    if (position < 0 || position >= count() || (mayLeaveRow && !mayLeaveRow())) return false;
-    m_rows.moveTo(position);
+    if (position < 0 || position >= count()) return false;
+
+    // The question may end with the rows read again.
+    const Recordset::Bookmark record = m_rows.bookmarkAt(position);
+    if (mayLeaveRow && !mayLeaveRow()) return false;
+    if (count() == 0) return false;
+    const qint64 found = m_rows.positionOf(record, position);
+    m_rows.cancel();
+    m_rows.moveTo(found >= 0 ? found : std::min(position, count() - 1));
     showRow();
     return true;
 }
 
 bool DataSource::moveTo(const Recordset::Bookmark &bookmark) {
-    if (hasRow() && m_rows.bookmark() == bookmark) return true;
+    if (hasRow() && m_rows.positionOf(bookmark) == position()) return true;
     if (mayLeaveRow && !mayLeaveRow()) return false;
+    m_rows.cancel();
     m_rows.moveTo(bookmark);
     showRow();
     return true;
 }
 
 void DataSource::add() {
+    m_rows.cancel();
     m_rows.add();
     emit rowShown();
 }

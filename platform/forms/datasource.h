@@ -16,6 +16,7 @@ public:
     void open(Recordset rows);  // shows the first row
     void close();
     void refresh(qint64 position = 0);  // reads the rows again; where there are fewer, shows the last one
+    void reload();  // the same, and stays on the current record wherever it stands now, or else at its place
 
     Recordset &rows() { return m_rows; }
     const Recordset &rows() const { return m_rows; }
@@ -32,7 +33,7 @@ public:
     bool moveNext() { return moveTo(std::min(position() + 1, count() - 1)); }
     bool movePrevious() { return moveTo(std::max(position() - 1, qint64(0))); }
     bool moveTo(qint64 position);
-    bool moveTo(const Recordset::Bookmark &bookmark);
+    bool moveTo(const Recordset::Bookmark &bookmark);  // InvalidBookmark when it is gone
 
     void add();  // begins a new row
     /// Stores the row's edit, and ends the transaction around it. A failure leaves the edit open.
@@ -45,6 +46,7 @@ signals:
     void rowShown();     // the current row is another one or has other values
 
 private:
+    void requery(qint64 position);
     void tell();
     void showRow();
 

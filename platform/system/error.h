@@ -30,6 +30,7 @@ enum : int {
     ComponentMissing = 429,
 
     TableExists = 3010,
+    EditPending = 3019,
     UpdateWithoutEdit = 3020,
     NoCurrentRecord = 3021,
     DuplicateKey = 3022,

@@ -76,9 +76,9 @@ TEST(CaptureImport, DecidesWhatBecomesOfARecord) {
         {"no date field", "7\r\n/cdfh\r\n1/I/1234/1001/01/12500" + tail, "Reason, Date",
          "Missing 'Date/Time' Field|"},
         {"doubtful odometer", full + "1/I/03122026/0815/1234/1001/2001/01/12500/3859/?0042" + tail,
-         "Odometer, BadOd, ODReason", "42|-1|1"},
+         "Odometer, BadOd, ODReason", "42|1|1"},
         {"network card", "7\r\n/abcdfhk\r\n1/I/ACME/N:VISA/TRUCK/03122026/0815/1234/4999/01/12500/123" + tail,
-         "NetworkTrans, AcctNum, Odometer, DrvrName", "-1|||N:VISA"},
+         "NetworkTrans, AcctNum, Odometer, DrvrName", "1|||N:VISA"},
         {"user id", "21\r\n/bcdefh\r\n1/I/03122026/0815/1234/3001/12/01/12500" + tail,
          "FltLkUserID, Card2, DrvrName", "12||M BERG"},
     };

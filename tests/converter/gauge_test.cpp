@@ -41,7 +41,7 @@ TEST(GaugeImport, ReadsTheFieldsOfEachEntry) {
     EXPECT_EQ(import(db, block(reading + delivery + "i203\r\n")).errText, "");
     EXPECT_EQ(db.row("SELECT TankID, InventoryDate, InventoryTime, InventoryGross, ProductHeight, "
                      "Temperature, UseInRec FROM SiteTankInventory"),
-              "2|2026-03-12 08:15:00|08:15:00|1000.5|40.12|15.7|-1");
+              "2|2026-03-12 08:15:00|08:15:00|1000.5|40.12|15.7|1");
     EXPECT_EQ(db.row("SELECT TankID, DeliveryDate, StartTime, DeliveryTime, Delivered, DeliveredWater FROM "
                      "SiteTankDeliveries"),
               "1|2026-03-12 08:30:00|2026-03-12 08:00:00|08:30:00|3200.125|0.5");
@@ -59,7 +59,7 @@ TEST(GaugeImport, UpdatesAReconciledDeliveryThatComesAgain) {
     import(db, block(reconciled));
     EXPECT_EQ(import(db, block(QByteArray(reconciled).replace("3200.12", "3300.00"))).errText, "");
     EXPECT_EQ(db.row("SELECT DeliveryDate, Delivered, ChangedOrRecGauge FROM SiteTankDeliveries"),
-              "2026-03-12 08:00:00|3300|-1");
+              "2026-03-12 08:00:00|3300|1");
     EXPECT_EQ(db.row(lastSummary), "3|1|0|0|0|0");
 }
 

@@ -36,7 +36,7 @@ TEST(Database, ReadsAndWritesValues) {
         EXPECT_EQ(row["AcctNum"].isNull(), row[0] == Value("2"));
     }
     EXPECT_EQ(names, QStringList({"Ann", ""}));
-    EXPECT_EQ(db.value("SELECT Modified FROM Card WHERE Name = ?", "ANN").toString(), "-1");
+    EXPECT_EQ(db.value("SELECT Modified FROM Card WHERE Name = ?", "ANN").toString(), "1");
     EXPECT_EQ(db.value("SELECT ExpDate FROM Card").toDate(), QDate(2026, 2, 28));
     EXPECT_FALSE(db.value("SELECT Name FROM Card WHERE CardNumber = ?", 2).isNull());
     EXPECT_TRUE(db.value("SELECT Name FROM Card WHERE CardNumber = ?", 3).isNull());

@@ -196,6 +196,18 @@ TEST_F(DataPage, SurvivesARowThatSomebodyElseDeleted) {
     EXPECT_EQ(shown("name"), "North");
 }
 
+TEST_F(DataPage, GoesToTheRecordThatWasMeantWhenTheRowsShift) {
+    sites.moveNext();
+    sites.mayLeaveRow = [&] {
+        db.execute("INSERT INTO Site (SiteID) VALUES ('000')");
+        sites.reload();
+        EXPECT_EQ(shown("name"), "South");
+        return true;
+    };
+    sites.moveNext();
+    EXPECT_EQ(shown("name"), "East");
+}
+
 TEST_F(DataPage, NoticesThatSomebodyElseWasFaster) {
     Workspace other;
     Database theirs = other.open(db.path());

@@ -14,9 +14,6 @@ constexpr const char *tables = R"(
     INSERT INTO Transactions VALUES ('0001', 1, 1), ('0002', NULL, 1), ('0003', 2, 0), ('0004', 2, 1);
     CREATE VIEW Names AS SELECT Name FROM Card;
 )";
-constexpr const char *reasons =
-    "SELECT * FROM Transactions LEFT JOIN ODReason ON Transactions.ODReason = ODReason.ODReason "
-    "WHERE BadOD = TRUE ORDER BY TransNum";
 
 class RecordsetTest : public testing::Test {
 protected:
@@ -137,28 +134,72 @@ TEST_F(RecordsetTest, NoticesWhatOthersDidToTheRow) {
     EXPECT_EQ(cards["Number"].toString(), "2");
 }
 
-TEST_F(RecordsetTest, EditsTheTablesOfAJoin) {
-    Recordset rows = db.edit(reasons);
-    EXPECT_EQ(all(rows, "ReasonText"), QStringList({"Lower", "", "Too high"}));
-    rows.moveTo(1);
-    EXPECT_TRUE(rows["ODReason"].isNull());
+TEST_F(RecordsetTest, NeverTakesAStrangerWithTheSameRowIdForItsRecord) {
+    db.execute("CREATE TABLE Site (SiteID TEXT PRIMARY KEY)");
+    Workspace other;
+    Database elsewhere = other.open(db.path());
+    for (const int sites : {3, 3000}) {
+        db.execute("DELETE FROM Site");
+        db.execute(
+            "WITH N(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM N WHERE i < ?) "
+            "INSERT INTO Site SELECT i FROM N",
+            sites);
+        Recordset seen = db.edit("Site"), unseen = db.edit("Site");
+        seen.moveLast();
+        const Recordset::Bookmark newest = seen.bookmark();
+        seen["SiteID"] = "mine";
+        elsewhere.execute("DELETE FROM Site WHERE SiteID = ?", sites);
+        elsewhere.execute("INSERT INTO Site VALUES ('050')");
+
+        EXPECT_TRUE(unseen.valueAt(sites - 1, 0).isNull());
+        EXPECT_FALSE(unseen.findFirst("SiteID = '050'"));
+        EXPECT_EQ(errorOf([&] { seen.update(); }), ErrorNumber::RecordDeleted);
+        seen.remove();
+        EXPECT_EQ(db.value("SELECT count(*) FROM Site WHERE SiteID = '050'"), 1);
+        seen.requery();
+        EXPECT_EQ(errorOf([&] { seen.moveTo(newest); }), ErrorNumber::InvalidBookmark);
+    }
+
+    // Without a key, only what was seen of a record tells it from another.
+    Recordset rows = db.edit("Transactions");
+    rows.moveLast();
+    rows.edit();
+    elsewhere.execute("DELETE FROM Transactions WHERE TransNum = '0004'");
+    elsewhere.execute("INSERT INTO Transactions (TransNum) VALUES ('0005')");
+    EXPECT_EQ(errorOf([&] { rows.remove(); }), ErrorNumber::RecordChanged);
+    EXPECT_EQ(db.value("SELECT count(*) FROM Transactions"), 4);
+}
+
+TEST_F(RecordsetTest, DropsNoEditSilently) {
+    Recordset cards = db.edit("Card");
+    cards["Name"] = "Changed";
+    EXPECT_EQ(errorOf([&] { cards.moveNext(); }), ErrorNumber::EditPending);
+    EXPECT_EQ(errorOf([&] { cards.add(); }), ErrorNumber::EditPending);
+    EXPECT_EQ(errorOf([&] { cards.requery(); }), ErrorNumber::EditPending);
+    cards.update();
+    EXPECT_EQ(db.value("SELECT Name FROM Card WHERE Id = 1"), "Changed");
+    cards["Name"] = "Changed";  // as it is
+    EXPECT_EQ(errorOf([&] { cards.moveNext(); }), 0);
+}
+
+TEST_F(RecordsetTest, ShowsFieldsOfOtherTablesAndWritesOnlyItsOwn) {
+    Recordset rows = db.edit(
+        Query{.table = "Transactions",
+              .where = "BadOD = ?",
+              .order = "Why DESC",
+              .shown = {{"Why", "SELECT ReasonText FROM ODReason WHERE ODReason = Transactions.ODReason"}}},
+        true);
+    EXPECT_EQ(all(rows, "Why"), QStringList({"Too high", "Lower", ""}));
+    rows.moveLast();
+    EXPECT_EQ(errorOf([&] { rows["Why"] = "None"; }), ErrorNumber::ReadOnly);
     rows["Transactions.ODReason"] = 2;
     rows["BadOD"] = false;
     rows.update();
-    EXPECT_EQ(rows["ReasonText"].toString(), "Too high");
-    EXPECT_EQ(rows["ODReason.ODReason"].toInt(), 2);
-    rows["ReasonText"] = "High";
-    rows.update();
+    EXPECT_EQ(rows["Why"].toString(), "Too high");
 
-    rows.add();
-    rows["TransNum"] = "0005";
-    rows["ODReason"] = 1;
-    rows.update();
-    rows.moveToLastModified();
-    EXPECT_EQ(rows["ReasonText"].toString(), "Lower");
+    ASSERT_TRUE(rows.findFirst("Why = ?", "Lower"));
     rows.remove();
-    rows.requery();
-    EXPECT_EQ(all(rows, "ReasonText"), QStringList({"Lower", "High"}));
+    EXPECT_EQ(db.value("SELECT count(*) FROM Transactions").toInt(), 3);
     EXPECT_EQ(db.value("SELECT count(*) FROM ODReason").toInt(), 2);
 }
 
@@ -173,57 +214,59 @@ TEST_F(RecordsetTest, FindsByConditionAndKeepsTheRowWhenThereIsNone) {
     EXPECT_FALSE(cards.findNext("Name = 'ann'"));
     EXPECT_EQ(cards["Number"].toString(), "1");
 
-    Recordset sums = db.edit("SELECT Name, sum(Odometer) AS Total FROM Card GROUP BY Name ORDER BY Name");
-    EXPECT_TRUE(sums.findFirst("Total = ?", 30));
-    EXPECT_EQ(sums.position(), 0);
-    EXPECT_TRUE(sums.findNext("Total = 30"));
-    EXPECT_EQ(sums.position(), 1);
+    db.execute(
+        "WITH N(i) AS (VALUES (10) UNION ALL SELECT i + 1 FROM N WHERE i < 999) "
+        "INSERT INTO Card (Number, Odometer) SELECT i, i % 300 FROM N");
+    Recordset many = db.edit("SELECT * FROM Card WHERE Number <> '700' ORDER BY Id DESC");
+    QStringList found;
+    while (many.findNext("Odometer = 100")) found << many["Number"].toString();
+    EXPECT_EQ(found, QStringList({"400", "100"}));
 }
 
-TEST_F(RecordsetTest, OpensWhateverCanBeSelected) {
+TEST_F(RecordsetTest, OpensTheRecordsOfOneTableAndRefusesAllElse) {
     const struct {
         const char *sql;
-        const char *values;  // of the first field
-        bool writable;
+        const char *values;  // of the first field; none: refused
     } cases[] = {
-        {"Card", "1 2 3", true},
-        {"select Id -- ORDER BY Name\nfrom [Card] as C /* WHERE */ where C.Number <> '1' order by C.Number;",
-         "3 1", true},
-        {"SELECT Number FROM Card ORDER BY 1", "1 2 3", true},
-        {"SELECT Number, -Odometer AS Number2 FROM Card ORDER BY Number2", "3 2 1", true},
-        {"SELECT Odometer * 2 AS Twice FROM Card ORDER BY Twice LIMIT 2", "20 40", false},
-        {"SELECT T.ODReason AS ODReason, R.ReasonText FROM Transactions T, ODReason R WHERE R.ODReason = "
-         "T.ODReason "
-         "ORDER BY ODReason, TransNum",
-         "1 2 2", true},
-        {"SELECT Id, (SELECT count(*) FROM ODReason) FROM Card ORDER BY \"Odometer\" DESC", "1 3 2", true},
-        {"SELECT A.Id FROM Card AS A JOIN Card AS B ON A.Odometer < B.Odometer ORDER BY A.Id, B.Id", "2 2 3",
-         false},
-        {"SELECT DISTINCT ODReason FROM Transactions WHERE ODReason > 0", "1 2", false},
-        {"SELECT max(Id) FROM Card", "3", false},
-        {"SELECT Id FROM Card WHERE Id = 1 UNION SELECT 7", "1 7", false},
-        {"SELECT Number FROM (SELECT Number FROM Card WHERE Id = 2)", "1", false},
-        {"Names", "O'Brien_\"Bob\" Ann ann", false},
-        {"SELECT Id FROM Card WHERE Id > 5", "", true},
+        {"Card", "1 2 3"},
+        {"select Id, [Name]\nfrom \"Card\" where Card.Number <> '1' order by Number DESC", "1 3"},
+        {"SELECT * FROM Card WHERE Number IS DISTINCT FROM '1'", "1 3"},
+        {"SELECT * FROM Card WHERE Number IN (SELECT max(ODReason) FROM Transactions GROUP BY BadOD)", "3"},
+        {"SELECT Id FROM Card WHERE Id > 5", ""},
+        {"SELECT Card.* FROM ODReason JOIN Card", nullptr},
+        {"SELECT * FROM Transactions LEFT JOIN ODReason USING (ODReason)", nullptr},
+        {"SELECT * FROM (Transactions JOIN ODReason)", nullptr},
+        {"SELECT row_number() OVER () FROM Card", nullptr},
+        {"SELECT DISTINCT Name FROM Card", nullptr},
+        {"SELECT Name FROM Card WHERE Id > 0 GROUP BY Name", nullptr},
+        {"SELECT Id FROM Card WHERE Id = 1 UNION SELECT 7", nullptr},
+        {"SELECT Number FROM Card ORDER BY 1", nullptr},
+        {"SELECT Number FROM Card WHERE Id > 0 ORDER BY 1", nullptr},
+        {"Names", nullptr},
     };
-    for (const auto &[sql, values, writable] : cases) {
-        Recordset records = db.edit(sql);
+    for (const auto &[sql, values] : cases) {
         QStringList found;
-        for (; !records.eof(); records.moveNext()) found << records[0].toString().replace(' ', '_');
-        EXPECT_EQ(found.join(' '), values) << sql;
-        const auto write = [&] {
-            records.add();
-            records[0] = 1;
-        };
-        EXPECT_EQ(errorOf(write), writable ? 0 : int(ErrorNumber::ReadOnly)) << sql;
+        const int error = errorOf([&, sql = sql] {
+            for (Recordset rows = db.edit(sql); !rows.eof(); rows.moveNext()) found << rows[0].toString();
+        });
+        EXPECT_EQ(error, values ? 0 : int(ErrorNumber::StatementFailed)) << sql;
+        EXPECT_EQ(found.join(' '), QString(values)) << sql;
     }
+    EXPECT_EQ(errorOf([&] {
+                  db.edit(Query{.table = "Card", .shown = {{"Rank", "row_number() OVER ()"}}});
+              }),
+              ErrorNumber::StatementFailed);
     EXPECT_EQ(errorOf([&] { db.edit("SELECT Colour FROM Card"); }), ErrorNumber::UnknownName);
     EXPECT_EQ(errorOf([&] { db.edit("Cards; DROP TABLE Card"); }), ErrorNumber::TableNotFound);
+}
 
-    Recordset chosen =
-        db.edit("SELECT ? || Name AS Title, Name FROM Card WHERE Number = ? ORDER BY Name", "Mr ", 1);
-    EXPECT_EQ(chosen["Title"].toString(), "Mr Ann");
-    EXPECT_TRUE(chosen.findFirst("Title = ?", "Mr Ann"));
+TEST_F(RecordsetTest, SavesNothingIntoADatabaseThatWasRemoved) {
+    Recordset cards = db.edit("Card");
+    cards["Name"] = "Changed";
+    for (const char *ending : {"", "-wal", "-shm"}) QFile::remove(db.path() + ending);
+    EXPECT_EQ(errorOf([&] { cards.update(); }), ErrorNumber::DatabaseNotFound);
+    EXPECT_EQ(cards.editMode(), Recordset::Editing);
+    EXPECT_EQ(errorOf([&] { db.execute("DELETE FROM Card"); }), ErrorNumber::DatabaseNotFound);
 }
 
 TEST_F(RecordsetTest, FollowsASchemaThatAnotherTaskChanges) {

@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 TEST(Value, TurnsIntoWhatTheCallerAsksFor) {
-    EXPECT_EQ(Value(true).toString(), "-1");
-    EXPECT_EQ(Value(true).toInt(), -1);
+    EXPECT_EQ(Value(true).toString(), "1");
+    EXPECT_EQ(Value(true).toInt(), 1);
     EXPECT_EQ(Value().toString(), "");
     EXPECT_FALSE(Value("") == Value());
     EXPECT_EQ(Value("12.5").toDouble(), 12.5);
@@ -23,7 +23,7 @@ TEST(Value, ConvertsToTheTypeOfAField) {
         {"12", FieldType::Byte, 12},
         {2.5, FieldType::Integer, 2},
         {" 12.25 ", FieldType::Double, 12.25},
-        {true, FieldType::Long, -1},
+        {true, FieldType::Long, 1},
         {-1, FieldType::YesNo, true},
         {"false", FieldType::YesNo, false},
         {12.5, FieldType::Text, "12.5"},

@@ -16,7 +16,7 @@ protected:
         db.execute(
             "INSERT INTO Account (AcctNum, Name, NumberOfCards, OpenDate, Deleted) VALUES"
             " ('1', 'ABC Haulage', 12, '2026-02-28', 0), ('2', 'O''Brien & Co', 2, '2025-02-28', 1),"
-            " ('3', 'Cab Company', 120, NULL, 0), ('4', 'abc haulage', 21, '2026-02-28', 1)");
+            " ('3', 'Cab MÜLLER', 120, NULL, 0), ('4', 'abc haulage', 21, '2026-02-28', 1)");
         editor.tab = RecordEditor::Accounts;
         editor.rows.open(db.edit("SELECT * FROM Account ORDER BY AcctNum"));
         find = std::make_unique<frmFind>(editor);
@@ -29,7 +29,7 @@ protected:
         control<QComboBox>(*find, "cboMatch")->setCurrentIndex(int(match));
         auto *what = control<QLineEdit>(*find, "txtFindWhat");
         what->clear();
-        QTest::keyClicks(what, text);
+        what->insert(text);
     }
     void press(const char *button) { control<QPushButton>(*find, button)->click(); }
     bool enabled(const char *button) { return control<QPushButton>(*find, button)->isEnabled(); }
@@ -53,6 +53,8 @@ TEST_F(FindDialog, WalksThroughAllMatches) {
         {"abc ", "Name", Match::StartOfField, "14"},
         {"AB", "Name", Match::AnyPartOfField, "134"},
         {"O'BRIEN", "Name", Match::StartOfField, "2"},
+        {"müller", "Name", Match::AnyPartOfField, "3"},
+        {"cab müller", "Name", Match::WholeField, "3"},
         {"%", "Name", Match::AnyPartOfField, ""},
         {"12", "NumberOfCards", Match::WholeField, "1"},
         {"12", "NumberOfCards", Match::StartOfField, "13"},
