@@ -4,6 +4,7 @@
 #include "platform/database/maintenance.h"
 #include "platform/system/files.h"
 
+#include <mutex>
 #include <QThread>
 
 namespace {
@@ -19,13 +20,34 @@ void createLog(const QString &path) {
     }
 }
 
+/// The log stays open between entries, and doesn't wait for the disk: a trace writes many a second.
+struct Log {
+    std::mutex mutex;
+    Workspace workspace{"Logging"};
+    Database db;
+
+    Database &open(const QString &path) {
+        createLog(path);
+        const Database now = workspace.open(path);  // the same, unless the file is another one
+        if (!db.isOpen() || &db.connection() != &now.connection()) {
+            db = now;
+            db.execute("PRAGMA synchronous = NORMAL");
+        }
+        return db;
+    }
+};
+
+Log &theLog() {
+    static Log log;
+    return log;
+}
+
 template <class... Args>
 void append(const QString &logDatabase, const char *insert, const Args &...values) {
     try {
-        const QString path = actualPath(logDatabase);
-        createLog(path);
+        const std::scoped_lock lock(theLog().mutex);
         const QDateTime now = QDateTime::currentDateTime();
-        Workspace("Logging").open(path).execute(insert, values..., now.date(), now.time());
+        theLog().open(actualPath(logDatabase)).execute(insert, values..., now.date(), now.time());
     } catch (const Error &) {
         // Whoever logs a failure can't do anything about another one.
     }

@@ -45,6 +45,16 @@ TEST(Logging, AppendsEachEntryToTheProgramsLog) {
     EXPECT_TRUE(rows(log, "RadEvavCmds").first().startsWith("Skt_HFWCom|201|201;001|"));
 }
 
+TEST(Logging, KeepsTheLogOpenAndBeginsANewOneWhenItIsRemoved) {
+    const Scratch folder;
+    const QString log = folder.path("HFWErr.mdb");
+    LogError(1, "first", "R", log);
+    EXPECT_TRUE(QFile::exists(log + "-wal")) << "which goes when the last program closes the file";
+    QFile::remove(log);
+    LogError(2, "second", "R", log);
+    EXPECT_EQ(Workspace().open(log).value("SELECT group_concat(Description) FROM Errors"), "second");
+}
+
 TEST(Logging, NeverFailsItsCaller) {
     const Scratch folder;
     const QString letter = folder.file("letter.txt", "Dear customer");
