@@ -7,7 +7,14 @@
 #include <QCoreApplication>
 #include <QDir>
 
-/// newfolder FOLDER: makes a data folder with a new main database, unless it has one, and lets the
+/// Where the main database of such a folder is lost, an empty one would hide that and replace its backup.
+static bool hasBeenInUse(const QString &folder) {
+    const auto known = Settings(SettingsKey::Database).find(SettingName::DatabaseFolder);
+    return (known && QDir(*known) == QDir(folder)) ||
+           !QDir(folder).entryList({"HFW*.mdb", "HFW.mdb-wal"}).isEmpty();
+}
+
+/// newfolder FOLDER: makes a data folder with a new main database, unless it has been in use, and lets the
 /// programs use it from now on.
 int main(int argc, char *argv[]) {
     QCoreApplication application(argc, argv);
@@ -19,7 +26,7 @@ int main(int argc, char *argv[]) {
     const QString name = QStringLiteral("HFW.mdb");
     try {
         QDir().mkpath(folder);
-        if (!fileExists(joinPath(folder, name))) {
+        if (!hasBeenInUse(folder)) {
             compactDatabase(programFolder() + "hfwtmplt.dat", joinPath(folder, name));
             std::printf("Made a new main database in %s\n", argv[1]);
         }

@@ -71,7 +71,7 @@ TEST_F(StartUp, UsesTheDatabaseThatTheOperatorChooses) {
     EXPECT_TRUE(gMainForm->isVisible());
     EXPECT_EQ(gDBPath, chosen);
     EXPECT_TRUE(fileExists(folder.filePath("HFWErr.mdb")));
-    EXPECT_EQ(gWorkspace->open(gDBPath).value("SELECT AnyR410 FROM SystemSettings").toInt(), -1);
+    EXPECT_EQ(gWorkspace->open(gDBPath).value("SELECT AnyR410 FROM SystemSettings").toInt(), 1);
 
     told.clear();
     database("other.mdb");
@@ -126,4 +126,20 @@ TEST_F(StartUp, RunsOnce) {
     EXPECT_EQ(first.state(), QProcess::Running);
     first.kill();
     first.waitForFinished();
+}
+
+TEST_F(StartUp, SaysThatADatabaseIsLostInsteadOfGettingANewOne) {
+    const auto prepare = [&] {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("HALCYON_SETTINGS", Settings::file());
+        QProcess newfolder;
+        newfolder.setProcessEnvironment(environment);
+        newfolder.start(programFolder() + "newfolder", {folder.path()});
+        return newfolder.waitForFinished(-1) && newfolder.exitCode() == 0;
+    };
+    ASSERT_TRUE(prepare());
+    ASSERT_TRUE(QFile::remove(folder.filePath("HFW.mdb")));
+    ASSERT_TRUE(prepare());
+    EXPECT_FALSE(StartUpApplication({}));
+    EXPECT_TRUE(told.value(0).contains(text(Text::CouldNotLocateFile)));
 }
