@@ -22,5 +22,6 @@ public:
     /// restores or removes that copy, Go() refuses the database with 9001.
     virtual int Go() = 0;
     virtual void CompactDatabase() = 0;
+    /// After a success too, ErrorText tells what the operator should know: which tables have lost rows.
     virtual bool RepairSuccessful(const QString &szMDBName) = 0;
 };

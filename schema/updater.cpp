@@ -129,6 +129,7 @@ Database Updater::open(Workspace &workspace) {
                 throw Error(error.number(), error.text() + text(Text::CannotAccessForUpdate));
         }
         if (!RepairSuccessful(path())) throw Error(ErrorNumber, ErrorText);
+        if (!ErrorText.isEmpty()) showMessage(nullptr, ErrorText, QMessageBox::Warning);
         CompactDatabase();
         ErrorNumber = 0;
         ErrorText.clear();
@@ -147,7 +148,8 @@ void Updater::update(PleaseWait &window) {
     window.tell(text(Text::Preparing));
     doing(text(Text::CannotMakeSafetyCopy), [&] { copyDatabase(path(), unfinishedCopy()); });
     try {
-        doing(text(Text::CannotRepair), [&] { repairDatabase(path()); });
+        const Repair repair = doing(text(Text::CannotRepair), [&] { return repairDatabase(path()); });
+        if (!repair.losses.isEmpty()) throw Error(ErrorNumber::DatabaseDamaged, repair.report());
         window.tell(text(Text::Updating));
         Workspace workspace("Updater");
         const Database db =
@@ -185,7 +187,7 @@ void Updater::CompactDatabase() {
 bool Updater::RepairSuccessful(const QString &szMDBName) {
     const BusyPointer busy;
     try {
-        repairDatabase(szMDBName);
+        ErrorText = repairDatabase(szMDBName).report();
         return true;
     } catch (const Error &error) {
         ErrorNumber = error.number();

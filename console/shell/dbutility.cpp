@@ -38,7 +38,7 @@ static bool mayOverwrite(const QString &copy) {
 static bool copyDatabases(const QString &folder) {
     MsgSplash message(text(Text::BackingUp));
     const auto copy = [&](const QString &name) {
-        message.run([&] { copyDatabase(gDBFolder + name, joinPath(folder, name)); });
+        message.run([&] { backUpDatabase(gDBFolder + name, joinPath(folder, name)); });
     };
     const QString scheduler = "KELT.mdb", archive = "Arch Of " + gDBName;
     const bool copied = showErrors("HFWBackupDB", [&] { copy(gDBName); });
@@ -72,48 +72,57 @@ void HFWBackupDB(RegistryInfo &registry) {
 
 // ---- Repair and compact ----
 
-static void workOnDatabase(frmMain &main, TextEntry step, void (*work)(const QString &path)) {
+/// The work answers with what the operator must be told in place of "Finished!".
+static void workOnDatabase(frmMain &main, TextEntry step, const std::function<QString()> &work) {
     main.UnloadAllForms();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // windows let go of it at their end
-    MsgSplash message(text(step));
-    message.run([&] { work(gDBPath); });
-    main.reopenWindows();
-    message.AppChangeText("Finished!");
-    waitFor(1000);
+    QString report;
+    {
+        MsgSplash message(text(step));
+        message.run([&] { report = work(); });
+        main.reopenWindows();
+        if (report.isEmpty()) {
+            message.AppChangeText("Finished!");
+            return waitFor(1000);
+        }
+    }
+    writeToErrorLog(Error(ErrorNumber::DatabaseDamaged, report), "DBUtility/HFWRepairDB");
+    showMessage(&main, report, QMessageBox::Warning);
 }
 
 void HFWRepairDB(frmMain &main) {
-    showErrors("DBUtility/HFWRepairDB", [&] { workOnDatabase(main, Text::Repairing, repairDatabase); });
+    showErrors("DBUtility/HFWRepairDB", [&] {
+        workOnDatabase(main, Text::Repairing, [] { return repairDatabase(gDBPath).report(); });
+    });
 }
 
 void HFWCompactDB(frmMain &main) {
-    if (!showErrors("DBUtility/HFWCompactDB",
-                    [&] { workOnDatabase(main, Text::Compacting, compactDatabase); }))
+    const auto compact = [] {
+        compactDatabase(gDBPath);
+        return QString();
+    };
+    if (!showErrors("DBUtility/HFWCompactDB", [&] { workOnDatabase(main, Text::Compacting, compact); }))
         main.reopenWindows();  // the database is as it was
 }
 
 // ---- Deleted accounts ----
 
 void DeleteAnAccount(Database &db, const QString &account, int deletionType, const QString &statusCode) {
-    showErrors(
-        "DeleteAnAccount",
-        [&] {
-            if (!SystemSettingsFlags.UseAcctsOnSys) return;
-            Recordset card = db.edit("SELECT * FROM AccountCard WHERE AcctNum = ?", account);
-            if (deletionType == 1 || deletionType == 3)
-                card["Deleted"] = true;
-            else
-                card["StatCode"] = statusCode;
-            card["Update"] = true;
-            card.update();
-        },
-        [&] {
-            Recordset row = db.edit("SELECT * FROM Account WHERE AcctNum = ?", account);
-            row["Deleted"] = true;
-            row["DelType"] = deletionType;
-            if (deletionType == 3) row["NumberOfCards"] = 0;
-            row.update();
-        });
+    Transaction together(db);
+    Recordset card = db.edit("SELECT * FROM AccountCard WHERE AcctNum = ?", account);
+    if (SystemSettingsFlags.UseAcctsOnSys && !card.eof()) {
+        if (deletionType == 1 || deletionType == 3)
+            card["Deleted"] = true;
+        else
+            card["StatCode"] = statusCode;
+        card["Update"] = true;
+        card.update();
+    }
+    Recordset row = db.edit("SELECT * FROM Account WHERE AcctNum = ?", account);
+    row["Deleted"] = true;
+    row["DelType"] = deletionType;
+    if (deletionType == 3) row["NumberOfCards"] = 0;
+    row.update(together);
 }
 
 }  // namespace console

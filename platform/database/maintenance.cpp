@@ -149,29 +149,58 @@ void writeCompacted(const File &from, const QString &path) {
     from.run("VACUUM INTO '" + QString(path).replace('\'', QLatin1String("''")) + '\'');
 }
 
-/// Whether the database is sound, after its indexes have been made anew where that is all it needs.
-bool makeSound(const File &file) {
-    constexpr const char *check = "PRAGMA integrity_check(1)";
+bool isSound(const File &file) {
     file.run("PRAGMA ignore_check_constraints = ON");  // a row that breaks a rule is no damage
     file.run("PRAGMA mmap_size = 2147418112");  // the check of the indexes jumps to and fro in the file
-    if (file.passes(check)) return true;
+    return file.passes("PRAGMA integrity_check(1)");
+}
+
+/// Whether the database is sound, after its indexes have been made anew where that is all it needs.
+bool makeSound(const File &file) {
+    if (isSound(file)) return true;
     if (!file.passes("PRAGMA quick_check(1)")) return false;
     file.run("BEGIN");
-    const bool sound =
-        sqlite3_exec(file.handle(), "REINDEX", nullptr, nullptr, nullptr) == SQLITE_OK && file.passes(check);
+    const bool sound = sqlite3_exec(file.handle(), "REINDEX", nullptr, nullptr, nullptr) == SQLITE_OK &&
+                       file.passes("PRAGMA integrity_check(1)");
     file.run(sound ? "COMMIT" : "ROLLBACK");
     return sound;
 }
-}  // namespace
 
-void copyDatabase(const QString &source, const QString &destination) {
+void copyFile(const QString &source, const QString &destination, bool checked) {
     const QString from = existingFile(source), to = destinationFile(destination);
     if (from == to) throw Error(ErrorNumber::InvalidPath, "A database can't be copied onto itself.");
     NewFile copy(to);
     std::optional<File> old;
     if (QFileInfo::exists(to)) old = claim(to);
     copyPages(File(from), File(copy.path(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE));
+    if (checked && !isSound(File(copy.path())))
+        throw Error(
+            ErrorNumber::DatabaseDamaged,
+            QStringLiteral(
+                "%1 is damaged and needs repair. It was not backed up; an earlier backup stays as it is.")
+                .arg(QDir::toNativeSeparators(from)));
     copy.takePlace();
+}
+
+/// Gives the file a second name that no earlier repair has used.
+QString keepDamaged(const QString &path) {
+    const QFileInfo file(path);
+    QString kept = file.dir().filePath("Damaged " + file.fileName());
+    for (int number = 2; fileExists(kept); ++number)
+        kept = file.dir().filePath(QStringLiteral("Damaged %1 %2").arg(number).arg(file.fileName()));
+    if (::link(QFile::encodeName(path), QFile::encodeName(kept)) == 0) return kept;
+    if (!QFile::copy(path, kept)) failToWrite(kept);  // not every disk has links
+    flush(kept);
+    return kept;
+}
+}  // namespace
+
+void copyDatabase(const QString &source, const QString &destination) {
+    copyFile(source, destination, false);
+}
+
+void backUpDatabase(const QString &source, const QString &destination) {
+    copyFile(source, destination, true);
 }
 
 void compactDatabase(const QString &source, const QString &destination) {
@@ -192,10 +221,20 @@ void compactDatabase(const QString &path) {
     copy.takePlace();
 }
 
-void repairDatabase(const QString &path) {
+QString Repair::report() const {
+    if (damagedFile.isEmpty()) return {};
+    const QString outcome =
+        losses.isEmpty() ? QStringLiteral("The database has been repaired; no records were found missing.")
+                         : "The database has been repaired, but not all records could be saved:\n\n" +
+                               losses.join('\n') + "\n\nA backup may still have them.";
+    return outcome + "\nThe damaged file is kept as " + QDir::toNativeSeparators(damagedFile) + '.';
+}
+
+Repair repairDatabase(const QString &path) {
     const QString file = existingFile(path);
     const File damaged = claim(file);
-    if (makeSound(damaged)) return;
+    if (makeSound(damaged)) return {};
+    Repair repair;
     NewFile copy(file);
     createDatabase(copy.path());
     {
@@ -203,11 +242,13 @@ void repairDatabase(const QString &path) {
         Database saved = workspace.open(copy.path());
         Transaction transaction(workspace);
         saved.execute("PRAGMA cache_size = -200000");  // the indexes grow all over the place
-        salvage(damaged.handle(), saved);
+        repair.losses = salvage(damaged.handle(), saved);
         transaction.commit();
     }
     claim(copy.path());
+    repair.damagedFile = keepDamaged(file);
     copy.takePlace();
+    return repair;
 }
 
 void createDatabase(const QString &path) {

@@ -9,15 +9,25 @@
 /// `destination` is replaced; DatabaseInUse while another program has that one open.
 void copyDatabase(const QString &source, const QString &destination);
 
+/// The same, but the copy is checked first: one of a damaged database replaces nothing (DatabaseDamaged).
+void backUpDatabase(const QString &source, const QString &destination);
+
 /// Writes a compacted copy; `destination` must not exist. Also makes a database from a template.
 void compactDatabase(const QString &source, const QString &destination);
 
 /// Compacts a database where it stands; DatabaseInUse while another program has it open.
 void compactDatabase(const QString &path);
 
+/// What a repair had to do.
+struct Repair {
+    QString damagedFile;     // as it was, beside the repaired one; empty where it needed no such repair
+    QStringList losses;      // a line for each table that has lost rows, or may have
+    QString report() const;  // for the operator; empty without a damaged file
+};
+
 /// Checks a database and, where it is damaged, saves every row that can still be read.
 /// NotADatabase where nothing can be saved.
-void repairDatabase(const QString &path);
+Repair repairDatabase(const QString &path);
 
 /// Makes a database without tables.
 void createDatabase(const QString &path);

@@ -6,6 +6,8 @@
 #include <optional>
 
 namespace {
+constexpr int deepest = 20;  // no tree has more levels
+
 /// Takes numbers from a piece of a page; past its end they are 0 and it is no longer good.
 class Bytes {
 public:
@@ -101,15 +103,19 @@ std::vector<PageReader::Range> PageReader::readTable(quint32 firstPage, const Le
 
 void PageReader::readTree(quint32 number, Range range, int depth, const Leaf &leaf,
                           std::vector<Range> &missing) {
-    constexpr int deepest = 20;
     const bool isNew = number > 0 && number < m_seen.size() && !m_seen[number] && depth < deepest;
     const Page page = isNew ? this->page(number) : Page();
-    if (page.type == Page::Unreadable) {
+    if (page.type != Page::Inner && page.type != Page::Leaf) {
         missing.push_back(range);
         return;
     }
     m_seen[number] = true;
-    if (page.type == Page::Leaf) return leaf(rows(page));
+    if (page.type == Page::Leaf) {
+        const std::vector<Row> found = rows(page);
+        m_spoiledRows += page.cellCount - int(found.size());
+        return leaf(found);
+    }
+    if (page.cellCount > int(page.cells.size())) missing.push_back(range);
     for (const int cell : page.cells) {
         Bytes bytes(QByteArrayView(page.content).sliced(cell));
         const auto child = quint32(bytes.number(4));
@@ -127,6 +133,22 @@ void PageReader::readStrayLeaves(const std::function<bool(const std::vector<Row>
     }
 }
 
+qint64 PageReader::countIndex(quint32 firstPage, int depth) const {
+    const Page page = firstPage > 0 && depth < deepest ? this->page(firstPage) : Page();
+    if (page.type == Page::IndexLeaf) return page.cellCount;
+    if (page.type != Page::IndexInner) return -1;
+    std::vector<quint32> children{page.lastChild};
+    for (const int cell : page.cells)
+        children.push_back(quint32(Bytes(QByteArrayView(page.content).sliced(cell)).number(4)));
+    qint64 count = page.cellCount;  // the inner pages of an index hold entries too
+    for (const quint32 child : children) {
+        const qint64 below = countIndex(child, depth + 1);
+        if (below < 0) return -1;
+        count += below;
+    }
+    return count;
+}
+
 QByteArray PageReader::read(qint64 offset, int size) const {
     QByteArray content(size, 0);
     const int result = m_file->pMethods->xRead(m_file, content.data(), size, offset);
@@ -139,12 +161,13 @@ PageReader::Page PageReader::page(quint32 number) const {
     Bytes head(page.content);
     if (number == 1) head.take(100);  // the head of the file
     const auto type = Page::Type(head.number(1));
-    if (type != Page::Inner && type != Page::Leaf) return {};
+    const bool isInner = type == Page::Inner || type == Page::IndexInner;
+    if (!isInner && type != Page::Leaf && type != Page::IndexLeaf) return {};
     head.take(2);
-    const auto cells = int(head.number(2));
+    page.cellCount = int(head.number(2));
     head.take(3);
-    if (type == Page::Inner) page.lastChild = quint32(head.number(4));
-    for (int i = 0; i < cells && head.good(); ++i) {
+    if (isInner) page.lastChild = quint32(head.number(4));
+    for (int i = 0; i < page.cellCount && head.good(); ++i) {
         const auto cell = int(head.number(2));
         if (cell < m_pageSize) page.cells.push_back(cell);
     }

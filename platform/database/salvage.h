@@ -5,5 +5,6 @@
 struct sqlite3;
 
 /// Saves everything that can still be read in a damaged database into an empty one, with its tables,
-/// indexes, relations and queries. NotADatabase where there is nothing.
-void salvage(sqlite3 *damaged, Database &saved);
+/// indexes, relations and queries. NotADatabase where there is nothing. Gives a line for each table that has
+/// lost rows, or may have.
+QStringList salvage(sqlite3 *damaged, Database &saved);

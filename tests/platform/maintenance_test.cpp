@@ -202,6 +202,7 @@ TEST_F(Maintenance, KilledWorkLeavesTheOldOrTheNewFile) {
         work();
         EXPECT_GT(soundRows(file), rows - 100) << name;
     }
+    for (const QString &kept : files().filter("Damaged ")) QFile::remove(scratch.path(kept));
     EXPECT_EQ(files(), QStringList({"Copy.db", "Damaged.db", "Tanks.db"}));  // nothing else is left lying
 }
 
@@ -249,8 +250,20 @@ TEST_F(Maintenance, SavesWhatDamageHasLeft) {
         const QString file = scratch.path("Damaged.db");
         copyDatabase(path, file);
         harm(file);
-        ASSERT_EQ(errorOf([&] { repairDatabase(file); }), 0) << name;
-        EXPECT_GE(soundRows(file), least) << name;
+        const QByteArray damaged = content(file);
+        Repair repair;
+        ASSERT_EQ(errorOf([&] { repair = repairDatabase(file); }), 0) << name;
+        const int saved = soundRows(file);
+        EXPECT_GE(saved, least) << name;
+        EXPECT_EQ(repair.losses.filter("Reading: ").size(), saved < rows) << name;
+        if (saved < rows) {
+            EXPECT_TRUE(content(repair.damagedFile).mid(100).startsWith(damaged.mid(100))) << name;
+        }
+        if (least == rows - 100) {
+            EXPECT_EQ(
+                repair.losses,
+                QStringList(QString("Reading: %1 of %L2 records are lost.").arg(rows - saved).arg(rows)));
+        }
         Database db = Workspace().open(file);
         EXPECT_EQ(Schema(db).property("DBVersion").toInt(), 6) << name;
         EXPECT_EQ(Schema(db).table("Reading"), Schema(Workspace().open(path)).table("Reading")) << name;
@@ -260,6 +273,15 @@ TEST_F(Maintenance, SavesWhatDamageHasLeft) {
         db.execute("DELETE FROM Tank");
         EXPECT_EQ(db.value("SELECT count(*) FROM Reading").toInt(), 0) << name;
     }
+}
+
+TEST_F(Maintenance, ADamagedDatabaseDoesNotReplaceItsBackup) {
+    const QString backup = scratch.path("Backup.db");
+    backUpDatabase(path, backup);
+    overwrite(path, 60, 3, 0);
+    EXPECT_EQ(errorOf([&] { backUpDatabase(path, backup); }), ErrorNumber::DatabaseDamaged);
+    EXPECT_EQ(soundRows(backup), rows);
+    EXPECT_EQ(files(), QStringList({"Backup.db", "Tanks.db"}));
 }
 
 TEST_F(Maintenance, FailuresChangeNothing) {

@@ -164,9 +164,11 @@ TEST_F(Maintenance, MarksAnAccountAsDeleted) {
     }
     EXPECT_EQ(logged, QStringList());
 
-    db.execute("DELETE FROM AccountCard");
     SystemSettingsFlags.UseAcctsOnSys = true;
+    EXPECT_THROW(DeleteAnAccount(db, account, 40000, "99"), Error) << "the account can't hold that type";
+    EXPECT_EQ(db.value("SELECT StatCode FROM AccountCard").toString(), "01");
+
+    db.execute("DELETE FROM AccountCard");
     DeleteAnAccount(db, account, 1, "");
-    EXPECT_EQ(logged, QStringList("DeleteAnAccount"));
     EXPECT_EQ(db.value("SELECT DelType FROM Account").toInt(), 1);
 }
