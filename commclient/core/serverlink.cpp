@@ -251,6 +251,10 @@ void ServerLink::stepRefused(int number) {
         return walkFrom(road);
     }
 
+    // The controller has ended the session of an earlier command.
+    if (number == ERR_NOT_LOGGED_ON && !m_run.loggedOn && std::exchange(m_loggedOn, false))
+        return walkFrom(road);
+
     if (!connects && !m_site) number = ERR_LINK_LOST;                 // whatever the device made of that
     if (connects && number == ERR_INTERNAL) number = ERR_CONNECTION;  // a network tells no reason
     if (number == ERR_ABORTED) m_run.cancelled = true;                // perhaps in the server's own window

@@ -152,6 +152,14 @@ TEST_F(ConduitTest, ALinkThatTheServerStillHoldsForOurNameIsHungUp) {
     EXPECT_EQ(server.codes(), "200 213 204 102 207 102 103 213 201");
 }
 
+TEST_F(ConduitTest, ASessionThatTheControllerHasEndedIsOpenedAgainOnce) {
+    run("201");
+    server.heard.clear();
+    server.script[201] = "502;935";
+    EXPECT_EQ(run("201").Status, NonCritical);
+    EXPECT_EQ(server.codes(), "201 103 213 201 207");
+}
+
 TEST_F(ConduitTest, LeavingCancelsTheCommandUnderWayUnlessItIsDoneAlready) {
     const struct {
         const char *waitsAt, *answersToCancel;
