@@ -10,6 +10,7 @@
 #include "filecommands.h"
 #include "globals.h"
 #include "platform/forms/form.h"
+#include "platform/forms/operation.h"
 #include "reports.h"
 #include "sitecommands.h"
 #include "splash.h"
@@ -142,10 +143,21 @@ void frmMain::changeEvent(QEvent *event) {
 }
 
 void frmMain::closeEvent(QCloseEvent *event) {
-    if (!mayClose()) return event->ignore();
+    if (!gClosing && !mayClose()) return event->ignore();
+    if (gConverter) {  // the command that runs it still needs the windows
+        event->ignore();
+        return closeAfterConversion();
+    }
     unload();
     event->accept();
     if (!gRestarting) QApplication::quit();
+}
+
+void frmMain::closeAfterConversion() {
+    if (!isEnabled()) return;
+    setEnabled(false);
+    if (m_recordEditor) m_recordEditor->window()->setEnabled(false);
+    whenIdle(this, [this] { close(); });
 }
 
 bool frmMain::focusNextPrevChild(bool next) {

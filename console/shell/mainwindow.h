@@ -55,6 +55,7 @@ protected:
 
 private:
     bool mayClose();
+    void closeAfterConversion();
     void unload();
     void backUpWhenDue();
 

@@ -101,9 +101,9 @@ constexpr MenuItem Menus[] = {
     {1, "mnuRecordsReassign", Text::MenuRecordsReassign},
 
     {0, "mnuUtil", Text::MenuUtil, Submenu},
-    {1, "mnuUtilSBackup", Text::MenuUtilSBackup, Hidden, "Ctrl+F1"},
-    {1, "mnuUtilRestore", Text::MenuUtilRestore, Hidden, "Ctrl+F2"},
-    {1, "mnuUtilBar1", {}, Hidden},
+    {1, "mnuUtilSBackup", Text::MenuUtilSBackup, 0, "Ctrl+F1"},
+    {1, "mnuUtilRestore", Text::MenuUtilRestore, 0, "Ctrl+F2"},
+    {1, "mnuUtilBar1"},
     {1, "mnuUtilCBackup", Text::MenuUtilCBackup, 0, "Ctrl+F3"},
     {1, "mnuUtilCRestore", Text::MenuUtilCRestore, 0, "Ctrl+F4"},
     {1, "mnuUtilBar2", {}, Hidden},
@@ -140,7 +140,7 @@ constexpr int Pressable = ToolButton::Checkable;
 // Their positions count: others know button 4 as "DefCard".
 constexpr ToolButton Buttons[] = {
     {},
-    {"Export", Text::ToolExport, "mnuFileExport", "export"},
+    {"Export", Text::ToolExport, "mnuFileExport", "export", Pressable},
     {},
     {"DefCard", Text::ToolDefCard, "mnuEditNCD", "carddefaults", Pressable},
     {},
@@ -158,7 +158,7 @@ constexpr ToolButton Buttons[] = {
     {"OpenReporter", Text::ToolOpenReporter, "mnuRptOpen", "reporter"},
     {},
     {"Poll", Text::ToolPoll, "mnuUtilPoll", "poll", Pressable},
-    {"ImportPoll", Text::ToolImportPoll, "mnuUtilImpPoll", "importpoll"},
+    {"ImportPoll", Text::ToolImportPoll, "mnuUtilImpPoll", "importpoll", Pressable},
     {"OpenTerminal", Text::ToolOpenTerminal, "mnuUtilOpenTerminal", "terminal", Pressable},
     {},
     {"Disconnect", Text::ToolDisconnect, "", "disconnect", ToolButton::Disabled},

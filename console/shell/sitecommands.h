@@ -15,6 +15,8 @@ public:
     virtual void leaveServer() = 0;
 
     virtual void RequestToGetTransFromTab(const QString &siteId) = 0;  // polls a site
+    /// Exports the transactions that meet an SQL condition, unless a conversion runs; tells of any failure.
+    virtual void exportTransactions(const QString &condition, bool incomplete) = 0;
 };
 
 }  // namespace console

@@ -85,6 +85,7 @@ struct FakeSiteCommands : SiteCommands {
     bool isServerBusy() const override { return busy; }
     void leaveServer() override { asked += "leave server"; }
     void RequestToGetTransFromTab(const QString &) override {}
+    void exportTransactions(const QString &, bool) override {}
 
     QStringList &asked;
     bool loaded = true;

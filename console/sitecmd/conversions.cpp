@@ -1,0 +1,176 @@
+#include "conversions.h"
+
+#include "console/shell/common.h"
+#include "console/shell/globals.h"
+#include "console/shell/mainwindow.h"
+#include "console/shell/recordeditor.h"
+#include "console/shell/systemsettings.h"
+#include "domain/controllers.h"
+#include "platform/forms/messages.h"
+#include "platform/forms/operation.h"
+#include "platform/system/files.h"
+#include "texts/console/sitecmd.h"
+
+#include <QApplication>
+
+namespace console {
+
+namespace {
+using enum ConverterSlot::Outcome;
+const QString R410Capture = "R410.TRN", R7300Capture = "R7300.TRN";
+
+void readTransactions(RecordEditor &editor) {
+    editor.transactions().TransTabRefresh();
+}
+}  // namespace
+
+Conversions::Conversions(frmMain &main, ConverterSlot::Maker maker)
+    : m_main(main), m_slot(main.commands(), std::move(maker)) {
+    setObjectName("frmMain");
+    Commands &commands = main.commands();
+    commands.provide("mnuUtilImpPoll",
+                     [this] { pressedDuring("ImportPoll", [this] { importPollFiles(); }); });
+    commands.provide("mnuUtilImpImcomplete", [this] { importIncomplete(); });
+    commands.provide("mnuUtilSummary", [this] { showSummary(); });
+    commands.provide("mnuUtilGaugeImpt", [this] { importGauge(); });
+    commands.provide("mnuFileDOS", [this] { migrate(); });
+    commands.provide("mnuFileImpR410Banks", [this] { importBanks(); });
+    commands.provide("mnuFileExport", [this] {
+        pressedDuring("Export", [this] { exportTransactions("frmMain/mnuFileExport_Click", {}, false); });
+    });
+    commands.provide("mnuRptCalMPG", [this] { calculateMPG(); });
+}
+
+// ---- Polled data ----
+
+void Conversions::importPollFiles() {
+    QStringList files;
+    for (const QString &file : {R410Capture, R7300Capture})
+        if (fileExists(gDBFolder + file)) files += file;
+    importCaptures(files.isEmpty() ? QStringList{R410Capture} : files);  // the summary tells of nothing
+}
+
+void Conversions::ImportTransactions(int SysType) {
+    importCaptures({SysType == SystemCode::R410 ? R410Capture : R7300Capture});
+}
+
+void Conversions::importCaptures(const QStringList &files) {
+    bool imported = false;
+    for (const QString &file : files) {
+        const auto outcome = m_slot.run(
+            {"frmMain/ImportTransactions", text(Text::DuringTransactionImport)}, [&](Transmute &converter) {
+                converter.TxtFileName = file;
+                return converter.ImportTransactions(SystemSettingsFlags.filesToKeep());
+            });
+        if (outcome == Cancelled) break;
+        imported = imported || outcome == Done;
+    }
+    if (!imported) return;
+    thenInEditor(readTransactions);
+    thenShowSummary();
+}
+
+void Conversions::importIncomplete() {
+    if (m_slot.run({"frmMain/mnuUtilImpIncomplete_Click"}, &Transmute::ImportIncomplete) != Done) return;
+    thenInEditor(readTransactions);
+    thenInEditor([](RecordEditor &editor) {
+        if (editor.state().transactionMode == TransactionMode::Incomplete &&
+            !editor.transactions().transExistIncomplete())
+            editor.setTransactionMode(TransactionMode::Browsing);
+    });
+    thenShowSummary();
+}
+
+void Conversions::importGauge() {
+    bool found = true;
+    const auto outcome = m_slot.run({"frmMain/mnuUtilGaugeImpt_Click", text(Text::DuringGaugeImport),
+                                     "Error came back from Transmute.dll"},
+                                    [&](Transmute &converter) {
+                                        converter.TxtFileName = "Gauge.dat";
+                                        const int result =
+                                            converter.ImportGauge(SystemSettingsFlags.filesToKeep());
+                                        found = result != ErrorNumber::FileNotFound;
+                                        return found ? result : 0;
+                                    });
+    if (outcome == Done && found) thenShowSummary();
+}
+
+void Conversions::showSummary() {
+    m_slot.run({"frmMain/mnuUtilSummary"}, [](Transmute &converter) {
+        converter.DisplaySummary();
+        return converter.ErrorNumber;
+    });
+}
+
+// ---- Cards, old data, export and fuel economy ----
+
+bool Conversions::buildCardUpdates() {
+    RecordEditor *editor = m_main.recordEditor();
+    if (editor && editor->cards().CardTabChanged()) {
+        QApplication::beep();
+        showMessage(nullptr, text(Text::SaveCardFirst));
+        return false;
+    }
+    const auto build = [](Transmute &converter) { return converter.BuildCardUpdateFiles(); };
+    if (ConverterSlot::refusesAsTaken() || m_slot.run({"frmMain/mnuUtilUpdate"}, build) == Failed)
+        return false;
+    thenInEditor([](RecordEditor &editor) {
+        if (!editor.state().editsCardDefaults) editor.cards().CardTabRefresh();
+    });
+    return !gClosing;  // after a cancel, what was built earlier can still be sent
+}
+
+void Conversions::migrate() {
+    if (m_slot.run({"frmMain/mnuFileDOS"}, &Transmute::MigrateFromDOS) != Done) return;
+    InitSystemSettings();
+    thenInEditor([](RecordEditor &editor) {
+        editor.TabRefreshDataControl();
+        editor.ToggleControls();
+        editor.UpdateCaptions();
+    });
+}
+
+void Conversions::importBanks() {
+    if (m_slot.run({"frmMain/mnuFileImpR410Banks_Click"}, &Transmute::ImportR410CardsAndAccounts) == Done)
+        thenInEditor(&RecordEditor::TabRefreshDataControl);
+}
+
+void Conversions::exportTransactions(const char *source, const QString &condition, bool incomplete) {
+    m_slot.run({source}, [&](Transmute &converter) {
+        converter.WhereSQL = condition;
+        converter.UseIncomplete = incomplete;
+        return converter.ExportTransactions();
+    });
+}
+
+void Conversions::calculateMPG() {
+    if (m_slot.run({"frmMain/mnuRptCalMPG_Click"}, &Transmute::CalculateMPG) == Done)
+        thenInEditor(readTransactions);
+}
+
+// ---- Around them ----
+
+void Conversions::pressedDuring(const char *button, const std::function<void()> &work) {
+    if (ConverterSlot::refusesAsTaken()) return;
+    m_main.commands().setChecked(button, true);
+    work();
+    m_main.commands().setChecked(button, false);
+}
+
+void Conversions::thenInEditor(const std::function<void(RecordEditor &)> &work) {
+    whenIdle(this, [this, work] {
+        if (gClosing || !m_main.recordEditor()) return;
+        work(*m_main.recordEditor());
+        m_main.updateCommands();
+    });
+}
+
+void Conversions::thenShowSummary() {
+    afterRefresh([this] { showSummary(); });
+}
+
+void Conversions::afterRefresh(const std::function<void()> &work) {
+    whenIdle(this, [this, work] { whenIdle(this, work); });  // the tabs put off their part in turn
+}
+
+}  // namespace console

@@ -1,0 +1,63 @@
+#include "converterslot.h"
+
+#include "console/shell/commands.h"
+#include "console/shell/common.h"
+#include "console/shell/globals.h"
+#include "platform/forms/messages.h"
+#include "platform/forms/operation.h"
+#include "texts/console/sitecmd.h"
+
+#include <QScopeGuard>
+
+namespace console {
+
+namespace {
+constexpr int CancelledByOperator = 8500;
+
+/// They would take the database, and the record editor, from under the conversion.
+const QStringList closingTheDatabase = {"mnuFileCmpt", "mnuFileRepair"};
+
+void tellFailure(const Error &failure, const ConverterSlot::Voice &voice) {
+    const bool isImport = !voice.during.isEmpty();
+    const QString words = isImport ? failure.text() + "\r\n\n" + voice.during : failure.text();
+    writeToErrorLog(Error(failure.number(), words), voice.converterSource);
+    isImport ? showMessage(nullptr, words) : ShowErrorAndLog(QString::number(failure.number()), words, true);
+}
+
+void tellBreakdown(const Error &error, const ConverterSlot::Voice &voice) {
+    writeToErrorLog(error, voice.source);
+    if (error.number() != ErrorNumber::ComponentMissing) return ShowErrorAndLog(error);
+    showMessage(nullptr, text(Text::TransmuteFile) + ' ' + text(Text::IsMissing),
+                voice.during.isEmpty() ? QMessageBox::Critical : QMessageBox::Information);
+}
+}  // namespace
+
+bool ConverterSlot::refusesAsTaken() {
+    if (!gConverter) return false;
+    showMessage(nullptr, text(Text::ConversionRunning), QMessageBox::Critical);
+    return true;
+}
+
+ConverterSlot::Outcome ConverterSlot::run(const Voice &voice, const std::function<int(Transmute &)> &work) {
+    if (gClosing || refusesAsTaken()) return Cancelled;
+    const Operation operation;
+    m_commands.setLocked(closingTheDatabase, true);
+    const auto release = qScopeGuard([this] {
+        gConverter.reset();
+        m_commands.setLocked(closingTheDatabase, false);
+    });
+    try {
+        gConverter = m_maker();
+        gConverter->HFWDBPath = gConverter->TxtFilePath = gDBFolder;
+        gConverter->HFWDBName = gDBName;
+        gConverter->R410SystemVersion = true;
+        if (work(*gConverter) == 0) return Done;
+        if (gConverter->ErrorNumber == CancelledByOperator) return Cancelled;
+        tellFailure(Error(gConverter->ErrorNumber, gConverter->ErrorText), voice);
+    } catch (const Error &error) {
+        tellBreakdown(error, voice);
+    }
+    return Failed;
+}
+
+}  // namespace console

@@ -1,0 +1,224 @@
+#include "console/shell/systemsettings.h"
+#include "console/sitecmd/siteclient.h"
+#include "tests/console/editor/currentdatabase.h"
+#include "tests/console/shell/fakes.h"
+#include "tests/console/shell/workplace.h"
+
+#include <QCoreApplication>
+
+namespace {
+using Result = TWComDLL::Result;
+const QString Refusal = "Data converting process is running, the request has been terminated.";
+
+struct FakeClient : TWComDLL {
+    explicit FakeClient(QStringList &asked) : asked(asked) {}
+    void StartComLink(const QString &code, const QString &, const QString &site) override {
+        asked += (code + ' ' + site).trimmed() + (ShowFormRequested ? " with dialog" : "");
+    }
+    void StartHCLink(const QString &, const QString &, const QString &) override {}
+    QStringList &asked;
+};
+
+/// Notes each job, and leaves its result to the test.
+struct NotingConverter : FakeConverter {
+    NotingConverter(QStringList &asked, std::function<int()> &work) : asked(asked), work(work) {}
+    int run(const QString &job) {
+        asked += job.trimmed();
+        ErrorText = "X";
+        return ErrorNumber = work();
+    }
+    bool Cancel() override { return false; }
+    int ImportIncomplete() override { return run("incomplete"); }
+    int ImportTransactions(int keep) override { return run(TxtFileName + " keep " + QString::number(keep)); }
+    int ImportGauge(int keep) override { return ImportTransactions(keep); }
+    void DisplaySummary() override { asked += "summary"; }
+    int ImportR410CardsAndAccounts() override { return run("banks"); }
+    int BuildCardUpdateFiles(const QString &site) override { return run("build " + site); }
+    int MigrateFromDOS() override { return run("migrate"); }
+    int ExportTransactions() override {
+        return run("export " + WhereSQL + (UseIncomplete ? " incomplete" : ""));
+    }
+    int CalculateMPG() override { return run("mpg"); }
+
+    QStringList &asked;
+    std::function<int()> &work;
+};
+
+class SiteCommandsTest : public Workplace {
+protected:
+    SiteCommandsTest() {
+        SystemSettingsFlags = {.Corvanetime = {}, .AutoImportAfterDwnld = true, .Days2SaveTrans = "3"};
+        Modules modules;
+        modules.recordEditor = [this](frmMain &) {
+            return std::unique_ptr<RecordEditor>(editor = new FakeEditor(asked));
+        };
+        modules.siteCommands = [this](frmMain &main) {
+            return std::make_unique<SiteClient>(
+                main, std::unique_ptr<TWComDLL>(client = new FakeClient(asked)), [this] {
+                    if (missing) throw Error(ErrorNumber::ComponentMissing, "libTransmute.so");
+                    return std::make_unique<NotingConverter>(asked, work);
+                });
+        };
+        main = std::make_unique<frmMain>(modules, RegistryInfo());
+        asked.clear();
+    }
+    ~SiteCommandsTest() override { gClosing = false; }
+
+    QString settle() {
+        for (int turn = 0; turn < 20; ++turn) QCoreApplication::processEvents();
+        EXPECT_FALSE(gConverter);
+        return std::exchange(asked, {}).join(", ");
+    }
+    QString choose(const QString &command) {
+        EXPECT_TRUE(main->commands().isEnabled(command));
+        main->commands().run(command);
+        return settle();
+    }
+    QString after(const Result &result) {
+        client->ComSvrExecutionStatus(result);
+        return settle();
+    }
+    QString lastError() {
+        return gWorkspace->open(gErrDBPath).value("SELECT Source FROM Errors ORDER BY rowid DESC").toString();
+    }
+
+    QStringList asked;
+    std::function<int()> work = [] { return 0; };
+    bool missing = false;
+    FakeEditor *editor = nullptr;
+    FakeClient *client = nullptr;
+    std::unique_ptr<frmMain> main;
+};
+
+const Result PollWithUpdate = {"007", TWComDLL::Success, "201", true, 1, true};
+}  // namespace
+
+TEST_F(SiteCommandsTest, EachCommandDoesItsWork) {
+    const std::pair<const char *, const char *> commands[] = {
+        {"mnuUtilSBackup", "104 with dialog"},
+        {"mnuUtilRestore", "105 with dialog"},
+        {"mnuUtilCBackup", "106 with dialog"},
+        {"mnuUtilCRestore", "117 with dialog"},
+        {"Poll", "201 with dialog"},
+        {"mnuUtilPollGauge", "118 with dialog"},
+        {"OpenTerminal", "114 with dialog"},
+        {"ImportPoll", "R410.TRN keep 3, refresh, summary"},
+        {"mnuUtilImpImcomplete", "incomplete, refresh, summary"},
+        {"mnuUtilSummary", "summary"},
+        {"mnuUtilGaugeImpt", "Gauge.dat keep 3, summary"},
+        {"mnuFileImpR410Banks", "banks, read again"},
+        {"Export", "export"},
+        {"mnuRptCalMPG", "mpg, refresh"},
+        {"mnuFileDOS", "migrate, read again, options, captions"},
+    };
+    for (const auto &[command, work] : commands) EXPECT_EQ(choose(command), work);
+    main->siteCommands()->exportTransactions("AutoKey > 0", true);
+    main->siteCommands()->RequestToGetTransFromTab("004");
+    EXPECT_EQ(settle(), "export AutoKey > 0 incomplete, 201 004");
+    EXPECT_EQ(told, QStringList());
+}
+
+TEST_F(SiteCommandsTest, TheButtonsFollowTheLinkAndABusyServerGetsNoCommand) {
+    EXPECT_FALSE(main->commands().isEnabled("Disconnect"));
+    client->ComSvrSiteConnected();
+    client->ComServerBusy("201", true);
+    EXPECT_EQ(choose("Poll"), "");
+    EXPECT_TRUE(choose("Disconnect").startsWith("115"));
+    after({.Status = TWComDLL::Cancelled, .exeCmd = "115"});
+    EXPECT_TRUE(main->siteCommands()->isServerBusy());
+    after({.Status = TWComDLL::Critical, .exeCmd = "201"});
+
+    client->ComTerminalOpened();
+    EXPECT_EQ(choose("OpenTerminal"), "");
+    EXPECT_TRUE(main->commands().isChecked("OpenTerminal"));
+    client->ComTerminalClosed();
+    EXPECT_EQ(choose("OpenTerminal"), "114 with dialog");
+}
+
+TEST_F(SiteCommandsTest, APollIsLoggedImportedAndFollowedByItsCardUpdate) {
+    QFile::remove(gDBPath);
+    makeCurrentDatabase(gDBFolder, gDBName);
+    database().execute("INSERT INTO Site (SiteId) VALUES ('007')");
+    choose("mnuUtilCBackup");  // was refused meanwhile
+    EXPECT_EQ(after(PollWithUpdate), "R7300.TRN keep 3, refresh, summary, build, 107 007, cards");
+    EXPECT_EQ(after({"007", TWComDLL::Success, "201", false, 5, false}), "R410.TRN keep 3, refresh, summary");
+    EXPECT_EQ(after({"007", TWComDLL::NonCritical, "201", false, 5, true}), "");
+    EXPECT_EQ(after({"007", TWComDLL::Success, "118", false}), "Gauge.dat keep 3, summary");
+    EXPECT_EQ(after({"007", TWComDLL::Critical, "118", true}), "");
+    EXPECT_EQ(
+        database().value("SELECT TransPoll || GaugePoll || ifnull(Backup, '-') || Memo FROM SitePollLog"),
+        "PF-; CMD_CAPTURE HFW; CMD_ATG_POLL HFW");
+
+    SystemSettingsFlags.Days2SaveTrans = "abc";
+    EXPECT_TRUE(after(PollWithUpdate).startsWith("R7300.TRN keep 0"));
+}
+
+TEST_F(SiteCommandsTest, TheCardUpdateGoesOutUnlessItsFilesFailedOrACardIsUnsaved) {
+    SystemSettingsFlags.AutoImportAfterDwnld = false;
+    work = [] { return 8500; };
+    EXPECT_EQ(after(PollWithUpdate), "build, 107 007, cards");
+    EXPECT_EQ(told, QStringList());
+    work = [] { return 61; };
+    EXPECT_EQ(after(PollWithUpdate), "build");
+    EXPECT_EQ(lastError(), "Error Come Back from Transmute.dll");
+    editor->saved = false;
+    EXPECT_EQ(after(PollWithUpdate), "");
+    EXPECT_EQ(told.last(), "Please save the record on card tab window, and then update cards.");
+}
+
+TEST_F(SiteCommandsTest, ImportPollFileTakesBothCaptureFilesThoughOneFails) {
+    for (const char *name : {"r410.trn", "r7300.trn"}) QFile(gDBFolder + name).open(QFile::WriteOnly);
+    work = [this] { return asked.size() == 1 ? 13 : 0; };
+    EXPECT_EQ(choose("ImportPoll"), "R410.TRN keep 3, R7300.TRN keep 3, refresh, summary");
+    EXPECT_EQ(told, QStringList("X\r\n\nDuring import of Transaction data."));
+    work = [] { return 8500; };
+    EXPECT_EQ(choose("ImportPoll"), "R410.TRN keep 3");
+    EXPECT_EQ(told.size(), 1);
+}
+
+TEST_F(SiteCommandsTest, TheIncompleteViewIsLeftWithItsLastRow) {
+    editor->mode = TransactionMode::Incomplete;
+    choose("mnuUtilImpImcomplete");
+    EXPECT_EQ(editor->mode, TransactionMode::Incomplete);
+    editor->incomplete = false;
+    choose("mnuUtilImpImcomplete");
+    EXPECT_EQ(editor->mode, TransactionMode::Browsing);
+}
+
+TEST_F(SiteCommandsTest, OneConversionRunsAtATime) {
+    work = [this] {
+        EXPECT_TRUE(main->commands().isChecked("Export"));
+        EXPECT_FALSE(main->commands().isEnabled("mnuFileCmpt"));
+        for (const char *command : {"ImportPoll", "Export", "mnuFileDOS"}) main->commands().run(command);
+        client->ComSvrExecutionStatus(PollWithUpdate);
+        return 0;
+    };
+    EXPECT_EQ(choose("Export"), "export");
+    EXPECT_EQ(told, QStringList(4, Refusal));
+    EXPECT_FALSE(main->commands().isChecked("Export"));
+    EXPECT_TRUE(main->commands().isEnabled("mnuFileCmpt"));
+}
+
+TEST_F(SiteCommandsTest, TheSlotIsReleasedWhateverGoesWrong) {
+    work = []() -> int { throw Error(70, "Broken"); };
+    EXPECT_EQ(choose("mnuFileDOS"), "migrate");
+    EXPECT_EQ(lastError(), "frmMain/mnuFileDOS");
+    missing = true;
+    EXPECT_EQ(choose("mnuUtilSummary"), "");
+    EXPECT_EQ(told.last(), "Transmute.dll is missing.");
+}
+
+TEST_F(SiteCommandsTest, TheConsoleClosesOnlyWhenTheConversionHasEnded) {
+    main->show();
+    client->ComSrvHasBeenLoaded();
+    const QPointer<QWidget> window = editor->window();
+    work = [&] {
+        main->close();
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(window);
+        return 0;
+    };
+    EXPECT_EQ(choose("mnuUtilImpImcomplete"), "incomplete, 149");
+    EXPECT_FALSE(window);
+    EXPECT_FALSE(main->isVisible());
+}
