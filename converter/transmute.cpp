@@ -8,8 +8,10 @@
 #include "forms/summarydialog.h"
 #include "platform/forms/messages.h"
 #include "platform/system/component.h"
+#include "platform/system/filelock.h"
 #include "platform/system/files.h"
 
+#include <QDateTime>
 #include <QFileInfo>
 
 namespace converter {
@@ -89,13 +91,16 @@ int TransmuteComponent::importFile(int filesToKeep, FileImport import) {
     TxtFilePath = withSeparator(TxtFilePath);
     CheckTextLogSize(TxtFilePath);
     const ImportJob job = this->job();
+    const QDateTime written = QFileInfo(actualPath(job.file())).lastModified();
     const ImportResult result =
         run(Text::Importing, ShowFormRequested, [&](Progress &progress) { return import(job, progress); });
-    const QFileInfo file(actualPath(job.file()));
-    if (result.errNumber || filesToKeep <= 0 || !file.exists()) return result.errNumber;
+    if (result.errNumber || filesToKeep <= 0 || !fileExists(job.file())) return result.errNumber;
     try {
-        // A poll that goes on writing would lose what it adds to a processed file.
-        if (file.size() != result.bytesRead)
+        // What a poll has added meanwhile must not go with the processed file. Polls take this lock too.
+        const FileLock lock(job.file());
+        const QFileInfo file(actualPath(job.file()));
+        if (!file.exists()) return 0;
+        if (file.size() != result.bytesRead || file.lastModified() != written)
             throw Error(ErrorNumber::PermissionDenied,
                         "The file has grown since it was imported: " + file.filePath());
         RenameTransFiles(file.filePath(), filesToKeep);
