@@ -36,7 +36,7 @@ void clsCommDetailLog::WriteSEND(const QByteArray &bytes) {
     const std::lock_guard lock(m_mutex);
     if (!LogOpen()) return;
     writeHeld("REC2: ", "REC3: ");
-    write("SEND: ", bytes);
+    write("SEND: ", shown(bytes));
 }
 
 void clsCommDetailLog::WriteSTAT(const QString &text) {
@@ -46,16 +46,26 @@ void clsCommDetailLog::WriteSTAT(const QString &text) {
     write("STAT: ", toAnsi(text));
 }
 
+void clsCommDetailLog::setWithheld(bool withheld) {
+    const std::lock_guard lock(m_mutex);
+    if (withheld != m_withheld) writeHeld("REC4: ", "REC5: ");
+    m_withheld = withheld;
+}
+
+QByteArray clsCommDetailLog::shown(const QByteArray &traffic) const {
+    return m_withheld ? '[' + QByteArray::number(traffic.size()) + " characters withheld]" : traffic;
+}
+
 /// Writes the complete lines, and the rest too when it has a kind or is too long to wait for its end.
 void clsCommDetailLog::writeHeld(const char *lineKind, const char *restKind) {
     qsizetype start = 0, end;
     while ((end = m_held.indexOf("\r\n", start)) >= 0) {
-        write(lineKind, m_held.mid(start, end + 2 - start));
+        write(lineKind, shown(m_held.mid(start, end + 2 - start)));
         start = end + 2;
     }
     m_held.remove(0, start);
     if (m_held.isEmpty() || (!restKind && m_held.size() < clsLogFile::LongestText)) return;
-    write(restKind ? restKind : lineKind, m_held);
+    write(restKind ? restKind : lineKind, shown(m_held));
     m_held.clear();
 }
 

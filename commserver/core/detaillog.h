@@ -16,14 +16,18 @@ public:
     void WriteRECV(const QByteArray &bytes);
     void WriteSEND(const QByteArray &bytes);
     void WriteSTAT(const QString &text);
+    /// Meanwhile the log tells only how many characters pass: they hold PINs or passwords.
+    void setWithheld(bool withheld);
 
 private:
     void writeHeld(const char *lineKind, const char *restKind);
     void write(const char *kind, const QByteArray &text);
+    QByteArray shown(const QByteArray &traffic) const;
 
     const Secrets &m_secrets;
     std::mutex m_mutex;
     clsLogFile m_log;
+    bool m_withheld = false;
     QByteArray m_held;  // received, but without a line end yet
 };
 

@@ -30,6 +30,7 @@ void Port::OpenComm(const LinkSettings &settings) {
         m_logs.raise(ERR_PORT, "frmPort.OpenComm", "Port Already Open");
     }
     m_type = settings.ConnectionType;
+    m_detailLog.setWithheld(false);
     m_link = createLink(settings, m_logs, m_detailLog);
     follow(*m_link);
     m_link->OpenComm();

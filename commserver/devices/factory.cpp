@@ -1,6 +1,8 @@
 #include "factory.h"
 
-#include "dialogues.h"
+#include "r410.h"
+#include "r7300.h"
+#include "tankgauge.h"
 
 namespace commserver {
 

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "operation.h"
+
+namespace commserver {
+
+/// The dialogue with a tank gauge, by the serial interface of the TLS-350.
+class clsTGGeneral : public clsDevice {
+public:
+    using clsDevice::clsDevice;
+    DeviceReply DispatchCommand(const DeviceCommand &command) override;
+
+private:
+    void logOn(const ConnectRequest &site);
+    void poll(Operation &operation);
+    QByteArrayList entriesFor(const QByteArray &request, const ConnectRequest &site);
+    QByteArray ask(const QByteArray &request, const ConnectRequest &site);  // empty: it stays silent
+    QByteArray receiveAnswer();
+};
+
+// Of the others no more is known than that they fill the same report.
+using clsTG1500 = clsTGGeneral;
+using clsTGLG1 = clsTGGeneral;
+using clsTGLG3 = clsTGGeneral;
+using clsTGVR350 = clsTGGeneral;
+
+}  // namespace commserver

@@ -1,0 +1,268 @@
+#include "domain/settingskeys.h"
+#include "platform/system/settings.h"
+#include "sitecall.h"
+
+#include <QDir>
+
+namespace {
+struct EachController : SiteCall, testing::WithParamInterface<simsite::Setup::Model> {
+    const simsite::Setup setup = setupOf(GetParam());
+    simsite::Site site{setup};
+    const ConnectRequest request = requestFor(setup, site.listen());
+    const QString poll = "201;" + path("poll.trn") + ";Y";
+
+    /// Imports the capture file, and tells how many fuellings the database then has just as they were
+    /// dispensed.
+    int imported() {
+        Progress progress;
+        EXPECT_EQ(ImportTransactions(db.job("poll.trn"), progress).errText, "");
+        QStringList dispensed;
+        for (const simsite::Fuelling &f : site.dispensed())
+            dispensed += QStringList{request.SiteID,
+                                     f.moment.toString("yyyy-MM-dd HH:mm:ss"),
+                                     f.card1,
+                                     f.card2,
+                                     QString::number(f.quantity / 1000.0),
+                                     QString::number(f.price / 1000.0),
+                                     QString::number(f.odometer)}
+                             .join('|');
+        const QStringList stored = db.rows(
+            "SELECT SiteID, datetime(Date), Card1, Card2, Qty + 0, PPG + 0, Odometer FROM Transactions ORDER "
+            "BY TransNum");
+        EXPECT_EQ(stored, dispensed.mid(0, stored.size()));
+        return int(stored.size());
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, EachController, testing::Values(simsite::Setup::R410, simsite::Setup::R7300),
+                         [](const auto &info) {
+                             return info.param == simsite::Setup::R410 ? "R410" : "R7300";
+                         });
+
+QByteArray cardLine(char letter, const QByteArray &number, const QByteArray &name = "NAME") {
+    const QByteArray blanks = QByteArray(21, ' ') + '/';
+    return letter + number.leftJustified(19) +
+           "/00010001/0001/12312040/000000/000000/8642  /001234/00/02/03/" + name.leftJustified(9) +
+           "/000100/000200/4/05/06/7/10111111/" + QByteArray("O123").leftJustified(21) + '/' + blanks +
+           blanks + "AB       /\r\n";
+}
+
+struct R7300 : SiteCall {
+    const simsite::Setup setup = setupOf(simsite::Setup::R7300);
+    simsite::Site site{setup};
+    const ConnectRequest request = requestFor(setup, site.listen());
+    const QString update = "107;" + path("CU012");
+
+    QString cards() const {
+        QStringList cards;
+        for (const simsite::Card &card : site.cards()) cards += card.number + ' ' + card.name;
+        return cards.join(", ");
+    }
+};
+using R410 = SiteCall;
+using AnyController = SiteCall;
+}  // namespace
+
+TEST_P(EachController, BringsItsFuellingsIntoTheDatabase) {
+    site.dispense(30);
+    connect(request);
+    EXPECT_EQ(run(poll), "502;935");
+    EXPECT_EQ(run("103"), "516");
+    EXPECT_EQ(run("118;" + path("Gauge.dat")), "502;998");
+    EXPECT_EQ(run("201;" + path("nowhere/poll.trn") + ";Y"), "502;902");
+
+    EXPECT_EQ(client->ask("201;" + path("poll.trn") + ";N", SendQueued), "509;CMD_CAPTURE");
+    EXPECT_EQ(finish(), "511");
+    EXPECT_EQ(records, 30);
+    EXPECT_EQ(site.held().size(), 30u);
+
+    site.setPrice(1, 10'999);
+    site.dispense(5);
+    EXPECT_EQ(run(poll), "511");
+    EXPECT_EQ(site.held().size(), 0u);
+    EXPECT_EQ(run(poll), "511");
+    EXPECT_EQ(records, 0);
+    EXPECT_EQ(imported(), 35);
+
+    EXPECT_EQ(run("115"), "501");
+    EXPECT_EQ(run(poll), "502;935");
+    for (const QString &password : setup.passwords) EXPECT_FALSE(logs().contains(password.toLatin1()));
+}
+
+TEST_P(EachController, LosesNothingWhateverTheLineDoes) {
+    site.dispense(20);
+    logOn(request);
+    site.setFaults({.garble = 6, .garbleTimes = 2});
+    EXPECT_EQ(run(poll), "502;910");
+    EXPECT_GE(imported(), 4);
+
+    site.setFaults({.stall = 9});
+    client->send(poll, SendQueued);
+    for (int i = 0; i < 7; ++i) client->until(RSP_IN_PROGRESS);
+    client->send("112");
+    EXPECT_TRUE(client->until(RSP_ERR).endsWith("502;927"));
+    EXPECT_GE(imported(), 7);
+
+    site.setFaults({.hangUp = 14});
+    EXPECT_EQ(protocolCode(run(poll)), RSP_ERR);
+    EXPECT_EQ(site.held().size(), 20u);
+
+    site.setFaults({.garble = 17});
+    logOn(request);
+    EXPECT_EQ(run(poll), "511");
+    EXPECT_EQ(records, 20);
+    EXPECT_EQ(imported(), 20);
+    EXPECT_EQ(site.held().size(), 0u);
+}
+
+TEST_P(EachController, ClearsOnlyWhatIsOnTheDisk) {
+    site.dispense(5);
+    logOn(request);
+    const auto pollWhile = [&](const QString &name, const std::function<void()> &meanwhile) {
+        site.setFaults({.stall = 4});
+        client->send("201;" + path(name) + ";Y", SendQueued);
+        client->until(RSP_IN_PROGRESS);
+        meanwhile();
+        site.setFaults({});
+        return finish();
+    };
+    EXPECT_EQ(pollWhile("blocked", [&] { QDir().mkdir(path("blocked")); }), "502;920");
+    EXPECT_EQ(site.held().size(), 5u);
+    EXPECT_EQ(pollWhile("poll.trn", [&] { site.dispense(2); }), "511");
+    EXPECT_EQ(site.held().size(), 2u);
+    EXPECT_EQ(imported(), 5);
+}
+
+TEST_P(EachController, RestoresItsSystemFromAWholeBackupOnly) {
+    logOn(request);
+    EXPECT_EQ(run("104;" + path("bs")), "511");
+    const QByteArray backup = content("bs");
+    site.setPrice(1, 1);
+    site.setFaults({.garble = 3, .garbleTimes = 2});
+    EXPECT_EQ(run("104;" + path("bs")), "502;910");
+    EXPECT_EQ(content("bs"), backup);
+
+    const std::pair<QByteArray, const char *> unusable[] = {
+        {"", "502;928"},
+        {backup.chopped(1 + 4), "502;929"},
+        {backup.chopped(4), "502;929"},
+        {QByteArray(backup).replace("/R", "/X"), "502;929"}};
+    for (const auto &[file, answer] : unusable) {
+        EXPECT_EQ(run("105;" + path(db.write("bad", file))), answer);
+        EXPECT_EQ(records, 0);
+    }
+    site.setFaults({.garble = 3, .garbleTimes = 2});
+    EXPECT_EQ(run("105;" + path("bs")), "502;960");
+    EXPECT_EQ(site.prices()[1], 1);
+    site.setFaults({.garble = 3});
+    EXPECT_EQ(run("105;" + path("bs")), "511");
+    EXPECT_EQ(site.prices(), setup.prices);
+}
+
+TEST_P(EachController, TellsWhichPasswordIsWrong) {
+    ConnectRequest wrong = request;
+    wrong.LoginName = "guess";
+    connect(wrong);
+    EXPECT_EQ(run("103"), GetParam() == simsite::Setup::R410 ? "502;975" : "502;973");
+    wrong = request;
+    wrong.Password2 = "";
+    connect(wrong);
+    EXPECT_EQ(run("103"), GetParam() == simsite::Setup::R410 ? "516" : "502;975");
+}
+
+TEST_F(AnyController, SendsAnUnknownDeviceNothingButCarriageReturns) {
+    NetworkSite stranger;
+    connect(networkRequest(stranger));
+    const std::pair<QByteArray, const char *> cases[] = {{"\r\nrouter# ", "502;908"},
+                                                         {QByteArray(8, '\a'), "502;977"}};
+    for (const auto &[says, answer] : cases) {
+        stranger.script = [says = says](const QByteArray &) { return says; };
+        EXPECT_EQ(run("103"), answer);
+    }
+    stranger.script = [](const QByteArray &) { return QByteArray(); };
+    run("209;0.5");
+    EXPECT_EQ(run("103"), "502;926");
+    EXPECT_EQ(run("115"), "501");
+    EXPECT_EQ(stranger.received().count('\r'), stranger.received().size());
+}
+
+TEST_F(R410, BacksUpAndRestoresBanksOverASerialCable) {
+    const simsite::Setup setup = setupOf(simsite::Setup::R410);
+    simsite::Site site(setup);
+    Settings(SettingsKey::ServerPorts).set("COM1", site.plugIn());
+    logOn(requestFor(setup, ""));
+    for (const char *mask : {"", "YYYYYYYYYYYYY", "YYYYYYYYYYYYYX"})
+        EXPECT_EQ(run("106;" + db.folder() + ';' + mask), "502;970");
+    EXPECT_EQ(run("106;" + db.folder() + ";NYNNNNNNNNYNNN"), "511");
+    EXPECT_EQ(QDir(db.folder()).entryList({"R*.DAT"}), QStringList({"RA0003.DAT", "RC1003.DAT"}));
+    const QByteArray cards = content("RC1003.DAT");
+    EXPECT_EQ(cards.size(), 250 * 66);
+    EXPECT_EQ(cards.mid(16, 16), "9000000000975301");  // a valid driver's card with its PIN and account
+    EXPECT_EQ(content("RA0003.DAT").mid(4 * 66 + 40, 10), "4349545920");  // "CITY "
+    EXPECT_FALSE(logs().contains("09753"));
+
+    EXPECT_EQ(run("117;" + path(db.write("cards.dat", cards))), "502;929");
+    EXPECT_EQ(run("117;" + path(db.write("RC5003.DAT", cards + "0\r\n"))), "502;929");
+    EXPECT_EQ(run("117;" + path(db.write("rc5003.001", cards))), "511");
+    EXPECT_EQ(site.cards().back().number, "5001");
+    EXPECT_EQ(run("107;" + path("CU003")), "502;998");
+}
+
+TEST_F(R7300, UpdatesBacksUpAndRestoresCards) {
+    logOn(request);
+    EXPECT_EQ(run(update), "502;902");
+    db.write("CU012", "");
+    EXPECT_EQ(run(update), "502;928");
+    db.write("CU012", cardLine('A', "3001") + cardLine('X', "3002"));
+    EXPECT_EQ(run(update), "502;929");
+    EXPECT_TRUE(logs().contains("error with this card update record >X3002"));
+
+    // 3002 was added and deleted again, 1001 deleted and added again.
+    db.write("CU012", cardLine('A', "3001") + cardLine('A', "3002") + "\r\n" + cardLine('C', "2001", "VAN") +
+                          cardLine('D', "3002") + cardLine('D', "1001") + cardLine('A', "1001", "NEW"));
+    EXPECT_EQ(run(update), "511");
+    EXPECT_EQ(cards(), "1001 NEW, 2001 VAN, 3001 NAME");
+    EXPECT_EQ(content("CU012"), "");
+
+    EXPECT_EQ(run("106;" + path("bc012")), "511");
+    const QByteArray backup = content("bc012");
+    EXPECT_TRUE(backup.startsWith("SIMSITE/012/abcdghijklmnqrstu-vwxyz/\r\n0001/00000100/"));
+    EXPECT_TRUE(backup.endsWith(cardLine('A', "3001").mid(1) + "//\r\n"));
+
+    db.write("CU012", cardLine('D', "3001") + cardLine('A', "4001"));
+    EXPECT_EQ(run(update), "511");
+    EXPECT_EQ(run("117;" + path(db.write("bad", QByteArray(backup).replace("/AB       /", "")))), "502;929");
+    EXPECT_EQ(records, 0);
+    EXPECT_EQ(run("117;" + path("bc012")), "511");
+    EXPECT_EQ(cards(), "1001 NEW, 2001 VAN, 3001 NAME");
+    EXPECT_FALSE(logs().contains("/8642"));
+}
+
+TEST_F(R7300, KeepsTheCardsThatWereNotConfirmed) {
+    logOn(request);
+    db.write("CU012", cardLine('A', "3001") + cardLine('A', "3002") + cardLine('A', "3003"));
+    site.setFaults({.refusedCards = {"3002"}});
+    EXPECT_EQ(run(update), "502;976");
+    EXPECT_EQ(content("CU012"), cardLine('A', "3002"));
+
+    const QByteArray waiting = cardLine('C', "3001") + cardLine('A', "3002") + cardLine('A', "3004");
+    db.write("CU012", waiting);
+    site.setFaults({.stall = 2});
+    client->send(update, SendQueued);
+    client->until(RSP_IN_PROGRESS);
+    EXPECT_EQ(content("CU012"), waiting);  // what a kill would leave
+    db.write("CU012", waiting + cardLine('A', "3005"));
+    client->send("112");
+    EXPECT_TRUE(client->until(RSP_ERR).endsWith("502;927"));
+    EXPECT_EQ(content("CU012"), cardLine('C', "3001") + cardLine('A', "3004") + cardLine('A', "3005"));
+    EXPECT_FALSE(logs().contains("/8642"));
+}
+
+TEST_F(AnyController, GetsOnlyTheCardFieldsThatItAsksFor) {
+    simsite::Setup setup = setupOf(simsite::Setup::R7300);
+    setup.cardFields = "nabtu";
+    simsite::Site site(setup);
+    logOn(requestFor(setup, site.listen()));
+    EXPECT_EQ(run("107;" + path(db.write("CU012", cardLine('A', "3001")))), "511");
+    EXPECT_EQ(run("106;" + path("bc012")), "511");
+    EXPECT_TRUE(content("bc012").contains("\nNAME     /3001               /00010001/05/06/7/\r\n"));
+}
