@@ -5,14 +5,21 @@
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
 #include "platform/forms/form.h"
+#include "platform/forms/menukeys.h"
 #include "platform/forms/operation.h"
+#include "platform/forms/place.h"
+#include "shared/windows/help.h"
 #include "texts/console/editor.h"
 
 #include <QIcon>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QMenuBar>
+#include <QScrollArea>
 #include <QSignalBlocker>
 #include <QStatusBar>
 #include <QStyle>
+#include <QTabBar>
 #include <QTabWidget>
 #include <QTimer>
 
@@ -35,7 +42,10 @@ frmtabs::frmtabs(frmMain &main, Workspace &workspace, const Database &db,
     addStatusBar();
     UpdateCaptions();
     ToggleControls();
-    resize(sizeHint().expandedTo({800, 600}));
+    QSize page;
+    for (const RecordTab *tab : m_tabs.all) page = page.expandedTo(tab->sizeHint());
+    const QSize around(8, m_pages->tabBar()->sizeHint().height() + m_statusBar->sizeHint().height() + 8);
+    resize((page + around).expandedTo({800, 600}).boundedTo(roomBelow(&m_main)));
     const int titleBar = style()->pixelMetric(QStyle::PM_TitleBarHeight);
     rememberPlace(this, consoleSettings, "frmTabs", {0, (m_main.height() + titleBar) * TwipsPerPixel});
     My.GetMorePower(this);
@@ -57,7 +67,12 @@ frmtabs::~frmtabs() {
 void frmtabs::addTabs() {
     m_pages->setObjectName("Main");
     for (RecordTab *tab : m_tabs.all) {
-        m_pages->addTab(tab, text(tab->texts().caption));
+        auto *page = new QScrollArea;  // for a screen that is too small
+        page->setWidget(tab);
+        page->setWidgetResizable(true);
+        page->setFrameShape(QFrame::NoFrame);
+        page->setFocusPolicy(Qt::NoFocus);
+        m_pages->addTab(page, text(tab->texts().caption));
         connect(tab, &RecordTab::stateChanged, this, &frmtabs::TabSyncMainWindow);
     }
     connect(m_pages, &QTabWidget::currentChanged, this, &frmtabs::changeTab);
@@ -162,6 +177,12 @@ void frmtabs::closeEvent(QCloseEvent *event) {
     if (state().editsCardDefaults) toggleCardDefaults();
     gCurrentView = false;
     TabSyncMainWindow();
+}
+
+void frmtabs::keyPressEvent(QKeyEvent *event) {
+    if (event->keyCombination() == QKeyCombination(Qt::Key_F1))
+        return showHelp(current().texts().helpPage, this);
+    if (!offerKey(*m_main.menuBar(), *event)) QMainWindow::keyPressEvent(event);
 }
 
 // ---- The status bar ----

@@ -65,6 +65,7 @@ public:
 
 protected:
     void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;  // the keys that none of its controls has
 
 private:
     RecordTab &current() const { return *m_tabs.all[m_current]; }

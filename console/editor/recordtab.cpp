@@ -106,8 +106,7 @@ void RecordTab::cancel() {
 void RecordTab::remove() {
     if (!canDelete()) return;
     const Operation operation;
-    QApplication::beep();
-    if (ask(this, text(Text::DeleteRecordQuestion)) == QMessageBox::Yes) {
+    if (confirmRemoval()) {
         try {
             removeRecord();
         } catch (const Error &error) {
@@ -118,6 +117,11 @@ void RecordTab::remove() {
     }
     updateState();
     m_addButton->setFocus();
+}
+
+bool RecordTab::confirmRemoval() {
+    QApplication::beep();
+    return ask(this, text(Text::DeleteRecordQuestion)) == QMessageBox::Yes;
 }
 
 void RecordTab::tellWhyNotRemoved(const Error &error) {
@@ -155,9 +159,7 @@ void RecordTab::refresh() {
 void RecordTab::readAgain() {
     if (!m_outdated || canCancel()) return;
     m_outdated = false;
-    const Recordset::Bookmark record = m_source.hasRow() ? m_source.rows().bookmark() : Recordset::Bookmark();
-    m_source.refresh(m_source.position());
-    if (!record.isEmpty()) ignoreErrors([&] { m_source.moveTo(record); });  // unless it has left the list
+    m_source.reload();
 }
 
 void RecordTab::tellWhyNotSaved(const Error &error) {
@@ -207,7 +209,9 @@ void RecordTab::showMenu(const QString &field, Qt::MouseButton button) {
     for (const char *item : {"mnuUp", "mnuDonw"})
         m_menu->findChild<QAction *>(item)->setEnabled(m_source.count() > 0);
     m_menu->findChild<QMenu *>()->setEnabled(m_source.count() > 0);
-    if (button == Qt::RightButton) m_menu->popup(QCursor::pos());
+    const bool byPointer = m_grid->rect().contains(m_grid->mapFromGlobal(QCursor::pos()));
+    if (button == Qt::RightButton)
+        m_menu->popup(byPointer ? QCursor::pos() : m_grid->mapToGlobal(m_grid->rect().center()));
 }
 
 void RecordTab::sort(Qt::SortOrder order) {

@@ -26,6 +26,7 @@ public:
         TextEntry changed;
         TextEntry adding = {};  // none: as while browsing
         TextEntry saving = {};
+        const char *helpPage = "records";
     };
     const Texts &texts() const { return m_texts; }
 
@@ -82,6 +83,7 @@ protected:
     virtual void load(const QString &field, Qt::SortOrder order) = 0;
     /// Checks the fields and stores them. False: the operator has been told what is wrong.
     virtual bool store() = 0;
+    virtual bool confirmRemoval();
     virtual void removeRecord() { m_source.remove(); }
     virtual void tellWhyNotRemoved(const Error &error);
     virtual bool mayAdd() const { return true; }

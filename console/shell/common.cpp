@@ -5,12 +5,10 @@
 #include "mainwindow.h"
 #include "platform/database/schema.h"
 #include "platform/forms/messages.h"
-#include "platform/system/files.h"
+#include "platform/forms/textviewer.h"
 #include "shared/logging.h"
 
 #include <QApplication>
-#include <QDesktopServices>
-#include <QUrl>
 
 namespace console {
 
@@ -46,13 +44,6 @@ void ShowErrorAndLog(const QString &number, const QString &description, bool men
 
 void writeToErrorLog(const Error &error, const QString &source) {
     LogError(error.number(), error.text(), "R", gErrDBPath, source);
-}
-
-void openTextFile(const QString &path) {
-    if (!fileExists(path)) return showMessage(nullptr, "There is no file " + path + " yet.");
-    const QString file = actualPath(path);
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(file)))
-        showMessage(nullptr, "No program opened " + file + ".", QMessageBox::Warning);
 }
 
 bool CanOpenDatabase(const QString &path, const QString &table) {

@@ -22,9 +22,6 @@ void ShowErrorAndLog(const QString &number, const QString &description, bool men
 /// Writes an error to the console's logging database; the source is "window/procedure".
 void writeToErrorLog(const Error &error, const QString &source);
 
-/// Opens a text file with the program that the desktop has for it.
-void openTextFile(const QString &path);
-
 /// Whether the file is a database that has the table.
 bool CanOpenDatabase(const QString &path, const QString &table);
 

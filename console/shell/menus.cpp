@@ -129,7 +129,7 @@ constexpr MenuItem Menus[] = {
     {0, "mnuWindows", Text::MenuWindows, Submenu | Disabled},
 
     {0, "mnuHelp", Text::MenuHelp, Submenu},
-    {1, "mnuHelpContents", Text::MenuHelpContents},
+    {1, "mnuHelpContents", Text::MenuHelpContents, 0, "F1"},
     {1, "mnuHelpDosUser", Text::MenuHelpDosUser},
     {1, "mnuHelpBar0"},
     {1, "mnuHelpAbout", Text::MenuHelpAbout},

@@ -9,6 +9,7 @@
 #include "mainwindow.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
+#include "platform/forms/textviewer.h"
 #include "pollstatus.h"
 #include "startup.h"
 #include "texts/console/shell.h"

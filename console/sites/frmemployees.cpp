@@ -10,21 +10,12 @@
 
 namespace console {
 
-/// What not everybody who passes the screen should read.
-static void hideUnlessEntered(QLineEdit *field) {
-    field->setEchoMode(QLineEdit::Password);
-    QObject::connect(qApp, &QApplication::focusChanged, field, [field](QWidget *, QWidget *now) {
-        field->setEchoMode(now == field ? QLineEdit::Normal : QLineEdit::Password);
-    });
-}
-
 frmEmployees::frmEmployees(const Database &db, const Site &site, QWidget *parent)
     : Form("frmEmployees", site.titled("Site Employees"), parent),
       m_siteId(site.id),
       m_list(new QListWidget) {
     m_list->setObjectName("listName");
     setContent(content());
-    hideUnlessEntered(findChild<QLineEdit *>("txtSSN"));
     fields().setOrder({"listName",  "txtLastName", "txtFirstName", "txtSSN",    "txtAddress1",
                        "txtCity",   "txtState",    "txtZipCode",   "txtPhNum",  "txtCellPager",
                        "chkMng",    "chkMainCont", "cmdNew",       "CmdDelete", "cmdOK",
@@ -62,6 +53,7 @@ LayoutItem frmEmployees::content() {
                     textField("txtSSN", text(Text::SocialSecurityNumber), 11)
                         .width(14)
                         .keys("[-0-9.]")
+                        .secret()
                         .bind("SSN")
                         .keepEmpty(),
                     textField("txtAddress1", text(Text::EmployeeAddress), 100)

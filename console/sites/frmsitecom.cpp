@@ -24,6 +24,7 @@ frmSiteCom::frmSiteCom(const Database &db, const Site &site, int systemType, QWi
       m_siteId(site.id),
       m_isR410(systemType == SystemCode::R410) {
     setContent(content());
+    fields().letEnterPressOK();
     fields().setOrder({"CboBaud", "CboStop", "CboLength", "CboParity", "CboTimeout", "cmdOK", "cmdCancel",
                        "CmdApply", "CboPort", "txtLogInName", "txtPass1", "txtPass2", "txtPhone",
                        "txtPreDial", "txtPostDial"});
@@ -62,7 +63,7 @@ LayoutItem frmSiteCom::content() {
             }),
             group("FraPort", text(Text::PortInformation),
                   {
-                      dropDown("CboPort", text(Text::PortNumber), serialPorts()).bind("Port"),
+                      dropDown("CboPort", text(Text::PortNumber), serialPorts()).bind("Port").to(m_port),
                       dropDown("CboBaud", text(Text::BaudRate), baudRates()).bind("Baud").to(m_baud),
                       dropDown("CboStop", text(Text::StopBits), stopBits()).bind("StopBits").to(m_stopBits),
                       dropDown("CboLength", text(Text::DataLength), dataBits()).bind("Length").to(m_length),
@@ -116,6 +117,12 @@ bool frmSiteCom::SaveForm() {
         m_settings.update();
         m_settings.moveToLastModified();
         showSettings();
+    });
+    showErrors("frmSiteCom/SaveForm", [&] {
+        if (saved && m_port->currentIndex() < 0)
+            throw Error(ErrorNumber::TypeMismatch,
+                        "The site can't be reached: its port is none of COM1 to COM255. The other settings "
+                        "were saved.");
     });
     m_apply->setEnabled(!saved);
     return saved;

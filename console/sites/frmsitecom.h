@@ -25,7 +25,7 @@ private:
     const bool m_isR410;
     Recordset m_settings;
     TextField *m_logInName, *m_password1, *m_password2;
-    DropDown *m_baud, *m_parity, *m_length, *m_stopBits, *m_timeout;
+    DropDown *m_port, *m_baud, *m_parity, *m_length, *m_stopBits, *m_timeout;
     QPushButton *m_apply;
 };
 

@@ -25,7 +25,13 @@ frmTanks::frmTanks(const Database &db, const Site &site, QWidget *parent)
                        "cboTankType", "cboProdId"});
     m_details->layout()->setContentsMargins({});
     m_list->setMinimumWidth(m_list->horizontalHeader()->length() + 20);
-    layout()->setSizeConstraint(QLayout::SetFixedSize);  // follows what is in sight
+    // What comes and goes keeps its room, so that no button moves away under the pointer.
+    for (QWidget *part : std::initializer_list<QWidget *>{m_details, m_primary, m_percentage,
+                                                          labelOf(m_primary), labelOf(m_percentage)}) {
+        QSizePolicy policy = part->sizePolicy();
+        policy.setRetainSizeWhenHidden(true);
+        part->setSizePolicy(policy);
+    }
     rememberPlace(this, consoleSettings, "frmTanks", {4080, 1500});
 
     fillLists();
@@ -228,7 +234,9 @@ void frmTanks::storeTank() {
 void frmTanks::remove() {
     QApplication::beep();
     if (ask(this, text(Text::DeleteTankQuestion)) != QMessageBox::Yes) return;
+    const qint64 position = m_tanks.position();
     m_tanks.remove();
+    if (position > 0 && position < m_tanks.count() - 1) m_tanks.movePrevious();
     SetEditMode(false);
 }
 

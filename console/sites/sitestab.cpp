@@ -27,7 +27,8 @@ const RecordTab::Texts siteTexts = {.caption = Text::SitesCaption,
                                     .browsing = Text::BrowsingSites,
                                     .changed = Text::SiteChanged,
                                     .adding = Text::AddingSite,
-                                    .saving = Text::SavingSite};
+                                    .saving = Text::SavingSite,
+                                    .helpPage = "sites"};
 
 const std::vector<GridColumn> columns = {
     {"SiteID", "Site ID"},     {"Name", "Site Name", 20},

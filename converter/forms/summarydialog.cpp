@@ -1,14 +1,12 @@
 #include "summarydialog.h"
 
 #include "converter/core/messages.h"
-#include "platform/system/files.h"
+#include "platform/forms/textviewer.h"
 
 #include <QApplication>
-#include <QDesktopServices>
 #include <QLabel>
 #include <QLocale>
 #include <QPushButton>
-#include <QUrl>
 
 namespace converter {
 
@@ -52,9 +50,7 @@ SummaryDialog::SummaryDialog(const Database &db, const QString &logFileName)
                 .to(m_previous),
             button("cmdNext", text(Text::Next), [this] { go(&Recordset::moveNext); }).to(m_next),
             button("cmdClear", text(Text::Purge), [this] { purge(); }),
-            button(
-                "cmdViewLog", text(Text::ViewLog),
-                [logFileName] { QDesktopServices::openUrl(QUrl::fromLocalFile(actualPath(logFileName))); }),
+            button("cmdViewLog", text(Text::ViewLog), [logFileName] { openTextFile(logFileName); }),
         }),
     }));
     m_close->setDefault(true);

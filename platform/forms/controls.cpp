@@ -11,6 +11,9 @@
 TextField::TextField(int limit, QWidget *parent) : QLineEdit(parent), m_limit(limit) {
     setAcceptDrops(false);
     setLimit(limit);
+    connect(this, &QLineEdit::textChanged, this, [this] {
+        if (!hasFocus() && !isModified()) setCursorPosition(0);
+    });
 }
 
 void TextField::setLimit(int characters) {
@@ -29,6 +32,11 @@ void TextField::setKeys(std::function<bool(QChar)> accepts) {
     m_accepts = std::move(accepts);
 }
 
+void TextField::setSecret() {
+    m_secret = true;
+    setEchoMode(Password);
+}
+
 QSize TextField::sizeHint() const {
     return sizeFor(m_limit > 0 ? std::clamp(m_limit, 3, 28) : 20);
 }
@@ -44,14 +52,17 @@ QSize TextField::sizeFor(int characters) const {
     return size;
 }
 
-/// What of an entry may go in at the cursor.
+/// What of the typed keys may go in at the cursor.
 QString TextField::accepted(const QString &entry) const {
     QString text;
     for (const QChar c : m_upperCase ? entry.toUpper() : entry)
         if ((c.isPrint() || c.isSurrogate()) && (!m_accepts || m_accepts(c))) text += c;
-    if (m_limit > 0)
-        text.truncate(std::max<qsizetype>(0, m_limit - (this->text().size() - selectedText().size())));
-    return text;
+    return fitting(text);
+}
+
+QString TextField::fitting(const QString &entry) const {
+    const qsizetype room = m_limit - (text().size() - selectedText().size());
+    return m_limit > 0 ? entry.left(std::max<qsizetype>(room, 0)) : entry;
 }
 
 void TextField::paste() {
@@ -59,8 +70,12 @@ void TextField::paste() {
 }
 
 void TextField::paste(QClipboard::Mode mode) {
-    const QString text = accepted(QApplication::clipboard()->text(mode));
-    if (!isReadOnly() && !text.isEmpty()) insert(text);
+    if (isReadOnly()) return;
+    static const QRegularExpression breaks("\\p{Cc}+");
+    const QString line = QApplication::clipboard()->text(mode).split(breaks, Qt::SkipEmptyParts).join(' ');
+    const QString text = fitting(m_upperCase ? line.toUpper() : line);
+    if (text.size() < line.size()) QApplication::beep();
+    if (!text.isEmpty()) insert(text);
 }
 
 void TextField::keyPressEvent(QKeyEvent *event) {
@@ -87,9 +102,17 @@ void TextField::inputMethodEvent(QInputMethodEvent *event) {
 }
 
 void TextField::focusInEvent(QFocusEvent *event) {
+    if (m_secret) setEchoMode(Normal);
     QLineEdit::focusInEvent(event);
     m_clickedInto = event->reason() == Qt::MouseFocusReason;
     if (event->reason() == Qt::OtherFocusReason) selectAll();  // Tab and access keys select by themselves
+}
+
+void TextField::focusOutEvent(QFocusEvent *event) {
+    QLineEdit::focusOutEvent(event);
+    if (event->reason() == Qt::PopupFocusReason) return;
+    if (m_secret) setEchoMode(Password);
+    if (event->reason() != Qt::ActiveWindowFocusReason) setCursorPosition(0);
 }
 
 void TextField::mouseReleaseEvent(QMouseEvent *event) {
@@ -163,6 +186,7 @@ void NumberField::stepBy(int steps) {
 }
 
 DateField::DateField(Kind kind, QWidget *parent) : QDateTimeEdit(parent), m_kind(kind) {
+    setTimeSpec(Qt::UTC);  // has every time of the wall clock, also those that summer time skips
     setDisplayFormat(kind == Date   ? dateFormat()
                      : kind == Time ? timeFormat()
                                     : dateFormat() + ' ' + timeFormat());
@@ -194,22 +218,26 @@ void DateField::setChosen(bool chosen) {
     m_chosen->setChecked(chosen);
     lineEdit()->setEnabled(chosen);
     setReadOnly(!chosen);
+    QPalette blank;  // no date is in sight while there is none
+    blank.setColor(QPalette::Disabled, QPalette::Text, Qt::transparent);
+    lineEdit()->setPalette(chosen ? QPalette() : blank);
 }
 
 Value DateField::value() const {
     if (m_chosen && !m_chosen->isChecked()) return {};
-    return m_kind == Time ? Value(time()) : Value(dateTime());  // a date keeps its time of day
+    return m_kind == Time ? Value(time()) : Value(Moment{date(), time()});  // a date keeps its time of day
 }
 
 void DateField::setValue(const Value &value) {
     m_byOperator = false;
     if (m_chosen) setChosen(!value.isNull());
+    const Value shown = !value.isNull()  ? value
+                        : m_kind == Date ? Value(QDate::currentDate())
+                                         : Value(QDateTime::currentDateTime());
     if (m_kind == Time)
-        setTime(value.isNull() ? QTime::currentTime() : value.toTime());
-    else if (!value.isNull())
-        setDateTime(value.toDateTime());
+        setTime(shown.toTime());
     else
-        setDateTime(m_kind == Date ? QDate::currentDate().startOfDay() : QDateTime::currentDateTime());
+        setDateTime(QDateTime(shown.toDate(), shown.toTime(), Qt::UTC));
 }
 
 void DateField::stepBy(int steps) {

@@ -11,7 +11,7 @@
 
 class QCheckBox;
 
-/// The characters that a field takes when they are typed or pasted, as a character class.
+/// The characters that a field takes when they are typed, as a character class.
 namespace Keys {
 inline constexpr const char *Digits = "[0-9]";
 inline constexpr const char *Decimal = "[0-9.]";
@@ -23,8 +23,8 @@ inline constexpr const char *Printable = "[ -~]";
 inline constexpr const char *FileName = "[^\\\\/:*?\"<>|]";
 }  // namespace Keys
 
-/// A line of text that can restrict what the operator enters, never what the program sets. Its whole
-/// text is selected when the operator comes to it.
+/// A line of text that can restrict what the operator types, never what he pastes or the program sets. Its
+/// whole text is selected when the operator comes to it, and its beginning in sight when he has left.
 class TextField : public QLineEdit {
     Q_OBJECT
 public:
@@ -34,6 +34,7 @@ public:
     void setKeys(const QString &characterClass);
     void setKeys(std::function<bool(QChar)> accepts);
     void setUpperCase(bool upperCase) { m_upperCase = upperCase; }
+    void setSecret();  // masked, except while the operator is in it
 
     QSize sizeHint() const override;  // follows the limit
     QSize minimumSizeHint() const override;
@@ -45,15 +46,18 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void inputMethodEvent(QInputMethodEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
     QSize sizeFor(int characters) const;
     QString accepted(const QString &entry) const;
+    QString fitting(const QString &entry) const;
     void paste(QClipboard::Mode mode);
 
     int m_limit = 0;
     bool m_upperCase = false;
+    bool m_secret = false;
     bool m_clickedInto = false;
     std::function<bool(QChar)> m_accepts;
 };

@@ -136,7 +136,7 @@ bool Fields::eventFilter(QObject *watched, QEvent *event) {
                 button->click();
                 return true;
             }
-            if (!find(widget) || !isPlainField(widget)) return false;
+            if (!m_enterMovesOn || !find(widget) || !isPlainField(widget)) return false;
             QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
             QApplication::sendEvent(widget, &tab);
             return true;

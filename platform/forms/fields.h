@@ -30,6 +30,7 @@ public:
     void bind(QWidget *control, const QString &column);  // to another field of the row; empty: to none
 
     void setOrder(const QStringList &names);  // of the focus, where it is not the order of the layout
+    void letEnterPressOK() { m_enterMovesOn = false; }  // in place of moving on
 
     struct Control {
         QWidget *widget = nullptr;
@@ -60,6 +61,7 @@ private:
     std::vector<Entry> m_entries;
     QPointer<QWidget> m_refused;  // was clicked while a check held the operator elsewhere
     bool m_changed = false;
+    bool m_enterMovesOn = true;
     bool m_checking = false;
 };
 

@@ -161,6 +161,14 @@ void Grid::showCurrentRow() {
     scrollTo(index);
 }
 
+bool Grid::event(QEvent *event) {
+    const bool isMenuKey = event->type() == QEvent::ContextMenu &&
+                           static_cast<QContextMenuEvent *>(event)->reason() == QContextMenuEvent::Keyboard;
+    if (isMenuKey && currentIndex().isValid())
+        emit headerClicked(columns()[currentIndex().column()].field, Qt::RightButton);
+    return QTableView::event(event);
+}
+
 void Grid::mousePressEvent(QMouseEvent *event) {
     const QModelIndex index = indexAt(event->pos());
     if (!index.isValid() || moveSource(index)) QTableView::mousePressEvent(event);
@@ -192,21 +200,12 @@ bool Grid::eventFilter(QObject *watched, QEvent *event) {
 }
 
 QString shownText(const Value &value) {
-    const QVariant &variant = value.variant();
-    switch (variant.typeId()) {
-        case QMetaType::Bool:
-            return value.toBool() ? QStringLiteral("Yes") : QStringLiteral("No");
-        case QMetaType::QDate:
-            return QLocale().toString(variant.toDate(), dateFormat());
-        case QMetaType::QTime:
-            return QLocale().toString(variant.toTime(), timeFormat());
-        case QMetaType::QDateTime: {
-            const QDateTime moment = variant.toDateTime();
-            const QString date = QLocale().toString(moment.date(), dateFormat());
-            if (moment.time() == QTime(0, 0)) return date;
-            return date + ' ' + QLocale().toString(moment.time(), timeFormat());
-        }
-        default:
-            return value.toString();
-    }
+    if (std::holds_alternative<bool>(value.data()))
+        return value.toBool() ? QStringLiteral("Yes") : QStringLiteral("No");
+    const auto *moment = std::get_if<Moment>(&value.data());
+    if (!moment) return value.toString();
+    QStringList parts;
+    if (moment->date.isValid()) parts << QLocale().toString(moment->date, dateFormat());
+    if (moment->time.isValid()) parts << QLocale().toString(moment->time, timeFormat());
+    return parts.join(' ');
 }

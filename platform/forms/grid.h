@@ -32,10 +32,12 @@ public:
     void keyboardSearch(const QString &) override {}  // would read every row
 
 signals:
-    /// A column's header was clicked: the field to sort by. The right button asks for the menu.
+    /// A column's header was clicked: the field to sort by. The right button asks for the menu,
+    /// and so does the keyboard's menu key, for the current column.
     void headerClicked(const QString &field, Qt::MouseButton button);
 
 protected:
+    bool event(QEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -215,6 +215,11 @@ LayoutItem &LayoutItem::upperCase() {
     return *this;
 }
 
+LayoutItem &LayoutItem::secret() {
+    textOf(control.widget)->setSecret();
+    return *this;
+}
+
 LayoutItem &LayoutItem::readOnly() {
     control.widget->setProperty("readOnly", true);
     QPalette palette;

@@ -2,9 +2,15 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QIcon>
 
 namespace {
 MessageAnswers::Answer answers;  // set in tests only
+
+const char *iconName(QMessageBox::Icon icon) {
+    constexpr const char *names[] = {nullptr, "information", "warning", "critical", "question"};
+    return names[icon];
+}
 
 /// The answer of the key Esc and the close box may be one that has no button in sight.
 QMessageBox::StandardButton showBox(QWidget *parent, ShownMessage message, QMessageBox::StandardButton preset,
@@ -14,6 +20,10 @@ QMessageBox::StandardButton showBox(QWidget *parent, ShownMessage message, QMess
 
     QMessageBox box(message.icon, message.title, message.text, message.buttons | escape,
                     parent ? parent : QApplication::activeWindow());
+    if (const char *icon = iconName(message.icon))
+        box.setIconPixmap(
+            QIcon(QString(":/icons/messages/%1.svg").arg(icon)).pixmap({40, 40}, box.devicePixelRatio()));
+    for (QAbstractButton *button : box.buttons()) button->setIcon({});
     box.setTextFormat(Qt::PlainText);
     box.setDefaultButton(preset);
     if (escape) {

@@ -1,6 +1,8 @@
+#include "place.h"
+
 #include "form.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QScreen>
 
 namespace {
@@ -12,6 +14,12 @@ QPoint onScreen(QPoint place, QSize size) {
     const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
     return {std::max(room.left(), std::min(place.x(), room.right() - size.width())),
             std::max(room.top(), std::min(place.y(), room.bottom() - size.height()))};
+}
+
+const QWidget *shownSplash() {
+    for (const QWidget *window : QApplication::topLevelWidgets())
+        if (window->windowType() == Qt::SplashScreen && window->isVisible()) return window;
+    return nullptr;
 }
 
 class Place : public QObject {
@@ -42,6 +50,31 @@ private:
     bool m_withSize;
 };
 }  // namespace
+
+QSize roomBelow(const QWidget *window) {
+    const QRect screen = window->screen()->availableGeometry();
+    const int below = screen.bottom() - window->y() - window->height() - FrameSize.height();
+    return QSize(screen.width(), below > screen.height() / 2 ? below : screen.height()) - FrameSize;
+}
+
+void placeWell(QWidget *window) {
+    const Qt::WindowType type = window->windowType();
+    if ((type != Qt::Window && type != Qt::Dialog && type != Qt::Tool) || window->windowState()) return;
+    const QRect screen = window->screen()->availableGeometry();
+    const QSize size = window->size().boundedTo(screen.size() - FrameSize);
+    if (size != window->size()) window->resize(size);
+    if (!qobject_cast<QDialog *>(window) || window->testAttribute(Qt::WA_Moved)) return;
+
+    const QWidget *owner = window->parentWidget() ? window->parentWidget()->window() : nullptr;
+    const QWidget *splash = shownSplash();
+    QRect place({}, size);
+    place.moveCenter(screen.center());
+    if (splash && !owner)
+        place.moveTop(splash->geometry().bottom() + 12);
+    else if (!owner || owner->height() > screen.height() / 5)
+        return;  // it will stand over the middle of its owner
+    window->move(onScreen(place.topLeft(), size + FrameSize));
+}
 
 void rememberPlace(QWidget *window, const Settings &settings, const QString &name, QPoint place, QSize size) {
     const auto pixels = [&](const char *part, int fallback) {

@@ -1,8 +1,12 @@
 #include "platform/forms/form.h"
+#include "platform/forms/grid.h"
+#include "platform/forms/operation.h"
+#include "platform/forms/textviewer.h"
 #include "texts/console/editor.h"
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
@@ -11,6 +15,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
+#include <QTemporaryFile>
 #include <QTest>
 #include <QTimer>
 
@@ -73,18 +78,107 @@ TEST(TextField, RestrictsWhatTheOperatorEnters) {
         field->setUpperCase(c.upperCase);
         form.type("txt", c.entered);
         EXPECT_EQ(field->text(), c.taken) << c.keys;
-
-        QApplication::clipboard()->setText(c.entered);
-        field->selectAll();
-        QTest::keySequence(field, QKeySequence::Paste);
-        EXPECT_EQ(field->text(), c.taken) << c.keys << " pasted";
-
-        field->selectAll();
-        const std::unique_ptr<QMenu> menu(field->createStandardContextMenu());
-        for (QAction *action : menu->actions())
-            if (action->text().startsWith("&Paste")) action->trigger();
-        EXPECT_EQ(field->text(), c.taken) << c.keys << " pasted from the menu";
     }
+}
+
+TEST(TextField, TakesWhatIsPastedAsItIs) {
+    TestForm form(textField("txt", "Text:", 20).keys(Keys::AlphaNum));
+    auto *field = form.control<TextField>("txt");
+    QApplication::clipboard()->setText("São Paulo #1\r\nSP\n");
+    QTest::keySequence(field, QKeySequence::Paste);
+    EXPECT_EQ(field->text(), "São Paulo #1 SP");
+
+    const std::unique_ptr<QMenu> menu(field->createStandardContextMenu());
+    for (QAction *action : menu->actions())
+        if (action->text().startsWith("&Paste")) action->trigger();
+    EXPECT_EQ(field->text(), "São Paulo #1 SPSão P") << "as much as it has room for";
+}
+
+TEST(TextField, ShowsTheBeginningOfALongTextAndASecretOnlyWithin) {
+    TestForm form(column({textField("txt", "Text:").width(5), textField("pin", "PIN:").secret()}));
+    auto *text = form.control<TextField>("txt"), *pin = form.control<TextField>("pin");
+    EXPECT_EQ(pin->echoMode(), QLineEdit::Password);
+    form.type("txt", "longer than the field is wide");
+    form.type("pin", "1234");
+    EXPECT_EQ(pin->displayText(), "1234");
+    EXPECT_EQ(text->cursorPosition(), 0);
+    text->setText("and so is this, which the program sets");
+    EXPECT_EQ(text->cursorPosition(), 0);
+    text->setFocus();
+    EXPECT_NE(pin->displayText(), "1234");
+}
+
+TEST(DateField, HoldsATimeThatSummerTimeSkips) {
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "EST5EDT,M3.2.0,M11.1.0");
+    tzset();
+    const Value skipped = Moment{{2026, 3, 8}, {2, 30}};
+    DateField field(DateField::DateAndTime);
+    field.setValue(skipped);
+    EXPECT_EQ(field.value(), skipped);
+    EXPECT_TRUE(shownText(skipped).contains("2:30"));
+    zone.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", zone);
+    tzset();
+}
+
+TEST(Windows, StayOffTheSplashAndTheEdgeAndFitTheScreen) {
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    QWidget bar;
+    bar.setGeometry(0, 0, 600, 60);
+    bar.show();
+    QDialog question(&bar), huge, notice;
+    question.resize(300, 120);
+    question.show();
+    EXPECT_TRUE(question.geometry().contains(screen.center()));
+    huge.resize(screen.size() * 2);
+    huge.show();
+    EXPECT_LT(huge.height(), screen.height());
+
+    QWidget splash(nullptr, Qt::SplashScreen);
+    splash.setGeometry(QRect(screen.center() - QPoint(200, 100), QSize(400, 200)));
+    splash.show();
+    notice.resize(300, 100);
+    notice.show();
+    EXPECT_FALSE(notice.geometry().intersects(splash.geometry()));
+}
+
+TEST(TextFiles, AreShownWhereTheDesktopHasNoViewer) {
+    QTemporaryFile log;
+    ASSERT_TRUE(log.open());
+    log.write("Site 001: M\xfcller\n");
+    log.flush();
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", "/nowhere");
+    openTextFile(log.fileName());
+    qputenv("PATH", path);
+    QStringList shown;
+    for (QWidget *window : QApplication::topLevelWidgets()) {
+        if (window->objectName() != "frmTextViewer") continue;
+        shown << window->findChild<QPlainTextEdit *>()->toPlainText();
+        window->close();
+    }
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(shown, QStringList("Site 001: Müller\n"));
+}
+
+TEST(Operation, KeepsWhatWouldDisturbItWaiting) {
+    QObject owner;
+    QString done;
+    QDialog question;
+    {
+        const Operation operation;
+        whenIdle(&owner, [&] { done += 'a'; });
+        QObject leaves;
+        whenIdle(&leaves, [&] { done += 'x'; });
+        whenIdle(&owner, [&] { done += 'b'; });
+        QCoreApplication::processEvents();
+        question.setModal(true);
+        question.show();
+    }
+    QCoreApplication::processEvents();
+    EXPECT_EQ(done, "");
+    question.close();
+    EXPECT_TRUE(waitUntil([&] { return done == "ab"; }, 5000));
 }
 
 TEST(TextField, ShowsWhateverTheProgramSets) {

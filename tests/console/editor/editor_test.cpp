@@ -131,6 +131,7 @@ TEST_F(EditorTest, SortsByTheColumnWhoseHeaderWasClicked) {
     const auto choose = [&](const char *item) { grid.parent()->findChild<QAction *>(item)->trigger(); };
     choose("mnuDonw");
     EXPECT_EQ(shown("SiteTxtCity"), "Salem");
+    EXPECT_EQ(grid.horizontalHeader()->sortIndicatorSection(), 4);
     choose("mnuNext");
     EXPECT_EQ(shown("SiteTxtCity"), "Albany");
     choose("mnuUp");
@@ -215,6 +216,20 @@ TEST_F(EditorTest, KeepsTheEditsWhenTheSaveQuestionIsClosed) {
         EXPECT_EQ(shown("SiteTxtName"), "Northern");
     }
     EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '001'"), "North");
+}
+
+TEST_F(EditorTest, LeavesTheMainWindowsKeysToIt) {
+    for (const char *field : {"SiteTxtName", "SiteTxtNotes"}) {
+        control(field)->setFocus();
+        QTest::keyClick(control(field), 'f', Qt::AltModifier);
+        EXPECT_FALSE(editor->state().isChanged) << field;
+        ASSERT_EQ(QApplication::activePopupWidget(), main->commands().menu("mnuFile"));
+        QApplication::activePopupWidget()->close();
+    }
+    bool polled = false;
+    main->commands().provide("mnuUtilPoll", [&] { polled = true; });
+    QTest::keyClick(control("SiteTxtName"), Qt::Key_F7, Qt::ControlModifier);
+    EXPECT_TRUE(waitUntil([&] { return polled; }, 5000));
 }
 
 TEST_F(EditorTest, ShowsAndHidesItsStatusBar) {

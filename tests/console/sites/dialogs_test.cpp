@@ -40,7 +40,7 @@ protected:
 
 TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
     database().execute(
-        "UPDATE SiteConnectInfo SET Baud = '300', Port = 'X', LogInName = 'Waved', Password1 = 'old',"
+        "UPDATE SiteConnectInfo SET Baud = '300', Port = '256', LogInName = 'Waved', Password1 = 'old',"
         " InActiveTimeout = NULL WHERE SiteID = '001'");
     open(new frmSiteCom(database(), {"001", "North"}, SystemCode::R410, editor));
     EXPECT_EQ(form->focusWidget()->objectName(), "CboBaud");
@@ -64,13 +64,14 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
     enter("txtLogInName", "123456");
     pick("CboParity", "Even");
     press("CmdApply");
+    EXPECT_TRUE(messages.last().contains("none of COM1 to COM255"));
     EXPECT_FALSE(enabled("CmdApply"));
     EXPECT_EQ(value("SELECT SitePhone || '|' || Port || Baud || Parity || LogInName || InActiveTimeout"
                     " || ifnull(Password1, '') FROM SiteConnectInfo WHERE SiteID = '001'"),
-              "9,W555-1234|X1200E1234560");
+              "9,W555-1234|2561200E1234560");
 
     enter("CboTimeout", "5x7");
-    press("cmdOK");
+    QTest::keyClick(control("CboTimeout"), Qt::Key_Return);
     EXPECT_FALSE(form->isVisible());
     EXPECT_EQ(value("SELECT InActiveTimeout FROM SiteConnectInfo WHERE SiteID = '001'"), "5");
 }
@@ -142,6 +143,8 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
     open(new frmTanks(database(), {"001", "North"}, editor));
     EXPECT_FALSE(enabled("CmdEdit"));
     EXPECT_FALSE(control("cboProdId")->isVisible());
+    EXPECT_EQ(form->windowTitle(), "Tank Configuration - Site 001 North");
+    const int height = form->height();
 
     struct Tank {
         const char *number, *type, *product;
@@ -163,6 +166,8 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
     EXPECT_EQ(form->focusWidget()->objectName(), "cboTankId");
     pick("cboProdId", "Diesel, Dyed");
     pick("cboTankType", "Blended");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(form->height(), height);
     press("CmdApply");
     EXPECT_EQ(messages.takeLast(), "The Primary Tank ID is required for blended product.");
     pick("cboPrimary", "Tank2");
@@ -199,6 +204,16 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
     press("CmdEdit");
     press("cmdOK");
     EXPECT_EQ(value("SELECT count(*) FROM SiteTanks"), 3);
+}
+
+TEST_F(SiteDialogTest, ShowsTheTankBeforeADeletedOne) {
+    database().execute(
+        "INSERT INTO SiteTanks (SiteID, TankID, ProdId) SELECT '001', value, '01' FROM json_each('[1, 2, 3, "
+        "4]')");
+    open(new frmTanks(database(), {"001", "North"}, editor));
+    QTest::keyClick(control("lvwTanks"), Qt::Key_Down);
+    press("CmdDelete");
+    EXPECT_EQ(shown("cboTankId"), "1");
 }
 
 TEST_F(SiteDialogTest, AsksForTheGroupOfAManifoldThatTheGaugeReportsSo) {

@@ -1,0 +1,65 @@
+// What all windows of a program get by its linking this library, also those that are no Form.
+
+#include "place.h"
+
+#include <QAbstractItemView>
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+
+namespace {
+bool holdsValue(const QObject *object) {
+    return qobject_cast<const QLineEdit *>(object) || qobject_cast<const QComboBox *>(object) ||
+           qobject_cast<const QAbstractSpinBox *>(object) || qobject_cast<const QPlainTextEdit *>(object) ||
+           qobject_cast<const QAbstractItemView *>(object);
+}
+
+/// A value that can't be changed is still there to be read.
+void keepReadable(QWidget *control) {
+    QPalette palette = control->palette();
+    QColor text = palette.color(QPalette::Active, QPalette::Text);
+    text.setAlphaF(0.68f);
+    for (const auto role : {QPalette::Text, QPalette::ButtonText})
+        palette.setColor(QPalette::Disabled, role, text);
+    control->setPalette(palette);
+}
+
+/// Alt together with Ctrl is how some keyboards write their third characters.
+bool isMenuKey(const QKeyEvent &key) {
+    const auto modifiers = key.modifiers() & (Qt::AltModifier | Qt::ControlModifier);
+    return modifiers == Qt::AltModifier && !key.text().isEmpty() && key.text().front().isPrint();
+}
+
+class Manners : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject *watched, QEvent *event) override {
+        if (!watched->isWidgetType()) return false;
+        auto *widget = static_cast<QWidget *>(watched);
+        switch (event->type()) {
+            case QEvent::Polish:
+                if (holdsValue(widget) && !holdsValue(widget->parent())) keepReadable(widget);
+                return false;
+            case QEvent::Show:
+                if (widget->isWindow() && !event->spontaneous()) placeWell(widget);
+                return false;
+            case QEvent::KeyPress:
+                if (!isMenuKey(*static_cast<QKeyEvent *>(event)) || !holdsValue(widget)) return false;
+                event->ignore();  // types nothing, and goes on to the window
+                return true;
+            default:
+                return false;
+        }
+    }
+};
+
+void installManners() {
+    QCoreApplication::instance()->installEventFilter(new Manners(QCoreApplication::instance()));
+}
+}  // namespace
+
+Q_COREAPP_STARTUP_FUNCTION(installManners)
