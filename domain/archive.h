@@ -1,0 +1,8 @@
+#pragma once
+
+#include "platform/database/database.h"
+
+/// Old transactions, deliveries and tank readings move from a main database into its archive, beside it.
+
+QString archivePathOf(const QString &mainDatabase);
+QDate lastArchiveDate(const Database &main);  // the last day that has moved; none before the first time

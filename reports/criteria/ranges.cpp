@@ -1,0 +1,68 @@
+#include "ranges.h"
+
+#include "texts/criteria/dialog.h"
+
+#include <map>
+#include <QRegularExpression>
+
+namespace criteria {
+
+namespace {
+constexpr RangeKind kinds[] = {
+    {'A', "Account", "SELECT AcctNum, Name FROM Account WHERE NOT Deleted", Text::FirstAccount,
+     Text::LastAccount, Text::AccountTooLong, 20, 0, true},
+    {'C', "Card", "SELECT CardNumber, Name FROM Card", Text::FirstCard, Text::LastCard, Text::CardTooLong,
+     19},
+    {'P', "Product", "SELECT ProdId, Description FROM Products", Text::FirstProduct, Text::LastProduct,
+     Text::ProductTooLong, 2, 16},
+    {'S', "Site", "SELECT SiteID, Name FROM Site", Text::FirstSite, Text::LastSite, Text::SiteTooLong, 3},
+};
+
+const std::map<QString, QString> cardFilters = {
+    {"S", "CardType = 'S'"},
+    {"D", "CardType = 'D'"},
+    {"V", "CardType = 'V'"},
+    {"B", "CardType IN ('S', 'D')"},
+    {"M", "AcctNum IS NULL OR AcctNum = ''"},
+};
+}  // namespace
+
+const RangeKind *RangeKind::of(QChar letter) {
+    for (const RangeKind &kind : kinds)
+        if (letter == kind.letter) return &kind;
+    return nullptr;
+}
+
+QStringList RangeKind::entries(const Database &db, const QString &cardFilter) const {
+    QString sql = query;
+    if (letter == 'C' && cardFilters.contains(cardFilter)) sql += " WHERE " + cardFilters.at(cardFilter);
+
+    QStringList entries;
+    for (const Row &row : db.read(sql + " ORDER BY 1"))
+        entries << row[0].toString() + ",  " + row[1].toString();
+    return entries;
+}
+
+bool RangeKind::takesKey(QChar typed, const QString &entry) const {
+    const bool isOfKeys =
+        typed.unicode() < 128 && (hasLetters ? typed.isLetterOrNumber() || typed == ' ' : typed.isDigit());
+    return (isOfKeys || typed == '*') && entry.section(',', 0, 0).size() < longestKey;
+}
+
+QString RangeKind::objection(const QString &bound) const {
+    static const QRegularExpression leadingDigits("^\\d*");
+    if (bound.contains(';')) return text(Text::NoSemicolon);
+    const bool isTooGreat = greatestValue && leadingDigits.match(bound).captured().toInt() > greatestValue;
+    return bound.size() > longestKey || isTooGreat ? text(refusal) : QString();
+}
+
+QString boundOf(const QString &entry) {
+    return entry.contains(',') ? entry.section(',', 0, 0) : entry.trimmed();
+}
+
+QString asPattern(const QString &upperBound) {
+    static const QRegularExpression filledUp("^(?=.{20}$)(.+?)zz+$");
+    return QString(upperBound).replace(filledUp, "\\1*");
+}
+
+}  // namespace criteria

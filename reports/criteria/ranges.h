@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/database/database.h"
+#include "platform/system/texts.h"
+
+namespace criteria {
+
+/// What a From/To range runs over: accounts, cards, products or sites.
+struct RangeKind {
+    char letter;  // of the report's MenuItem
+    const char *name;
+    const char *query;  // of the keys and their names
+    TextEntry fromLabel, toLabel, refusal;
+    int longestKey;
+    int greatestValue = 0;  // 0: any
+    bool hasLetters = false;
+
+    static const RangeKind *of(QChar letter);
+
+    QString lastOfAll() const { return hasLetters ? "z*" : "9*"; }
+    /// "key,  name" for each record.
+    QStringList entries(const Database &db, const QString &cardFilter) const;
+
+    bool takesKey(QChar typed, const QString &entry) const;
+    QString objection(const QString &bound) const;  // empty where there is none
+};
+
+/// The key of a list entry, or what was typed.
+QString boundOf(const QString &entry);
+
+/// Older versions remembered the upper bound "12*" filled up with "z", which no box would take.
+QString asPattern(const QString &upperBound);
+
+}  // namespace criteria
