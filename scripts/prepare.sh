@@ -2,7 +2,7 @@
 
 packages="g++ clang-16 libclang-rt-16-dev llvm-16 cmake ninja-build ccache mold pkg-config sqlite3 libsqlite3-dev libgtest-dev
     qt6-base-dev qt6-serialport-dev qt6-svg-dev qt6-qpa-plugins libvterm-dev
-    fonts-dejavu-core xvfb xauth"
+    fonts-dejavu-core fonts-liberation xvfb xauth"
 
 install_packages() {
     local missing=() package as_root=
