@@ -1,0 +1,199 @@
+#include "tankrec.h"
+
+#include "makereport.h"
+#include "platform/database/interruption.h"
+#include "shared/logging.h"
+#include "sitebook.h"
+#include "texts/runner/making.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace runner {
+
+namespace {
+using Tank = SiteBook::Tank;
+
+struct Reading {
+    QString site, tank;
+    Value date;
+    Instant at;
+    std::optional<Thousandths> volume;
+    Value waterHeight, waterVolume;
+    const Reading *next = nullptr;  // of the same tank
+};
+
+struct ReconciliationRow {
+    const Reading *opening;
+    QString product;
+    Thousandths opened, delivered, sold, closed;
+    Thousandths blended = 0;
+    QString comment = {};
+};
+
+Thousandths measured(const Reading &reading) {
+    if (!reading.volume) throwMissing("The volume of a reading of tank " + reading.tank);
+    return *reading.volume;
+}
+
+class TankRec {
+public:
+    TankRec(const Reconciliation &run, const Progress &progress) : m_run(run), m_progress(progress) {}
+
+    void compute() {
+        const Interruption interruption(m_run.source, m_progress);
+        readInventories();
+        for (const Reading &reading : m_readings) {
+            stopIfCancelled(m_progress);
+            m_site = reading.site;
+            if (reading.next) reconcile(reading, *reading.next);
+        }
+    }
+
+    void write() const {
+        Workspace workspace;
+        Database db = workspace.open(m_run.DBPath);
+        Transaction transaction(workspace);
+        db.execute("DELETE FROM SiteReconciliation");
+        for (const ReconciliationRow &row : m_rows) WriteReconciliationRow(db, row);
+        transaction.commit();
+    }
+
+    void log(const QString &text, const char *type) const {
+        if (!m_run.errorLog.isEmpty()) LogError(ReportError::NotReconciled, text, type, m_run.errorLog);
+    }
+
+private:
+    void readInventories() {
+        for (const Row &row : m_run.source.read(
+                 "SELECT SiteID, TankID, InventoryDate, iif(?, InventoryNet, InventoryGross), WaterHeight,"
+                 " WaterVolume FROM SiteTankInventory WHERE UseInRec AND InventoryDate BETWEEN ? AND ?"
+                 " ORDER BY InventoryDate, SiteID, TankID",
+                 m_run.UseNet, m_run.FromDate, m_run.ToDate))
+            m_readings.push_back({row[0].toString(), row[1].toString(), row[2], instantOf(row, 2),
+                                  volumeOf(row, 3), row[4], row[5]});
+        for (Reading &reading : m_readings) {
+            std::vector<Reading *> &ofTank = m_byTank[{reading.site, reading.tank}];
+            if (!ofTank.empty()) ofTank.back()->next = &reading;
+            ofTank.push_back(&reading);
+        }
+    }
+
+    const Reading *readingAt(const QString &tank, Instant at) {
+        const std::vector<Reading *> &readings = m_byTank[{m_site, tank}];
+        const auto found = std::partition_point(readings.begin(), readings.end(),
+                                                [&](const Reading *reading) { return reading->at < at; });
+        return found != readings.end() && (*found)->at == at ? *found : nullptr;
+    }
+
+    [[noreturn]] void fail(TextEntry finding) const { throw Error(finding.number, text(finding) + m_site); }
+
+    const SiteBook &book() { return m_books.try_emplace(m_site, m_run, m_site).first->second; }
+
+    const Tank &tankOf(const Reading &reading) {
+        for (const Tank &tank : book().tanks())
+            if (tank.id == reading.tank) return tank;
+        throw Error(
+            ErrorNumber::NoCurrentRecord,
+            QString("Site %1 has readings of a tank %2 that it doesn't have.").arg(m_site, reading.tank));
+    }
+
+    Thousandths soldFrom(const Tank &tank, Span span) {
+        if (!book().hasPumps(tank.id)) fail(Text::TankWithoutPumps);
+        return book().MeteredSalesForTank(tank.id, span);
+    }
+
+    void reconcile(const Reading &opening, const Reading &closing) {
+        const Tank &tank = tankOf(opening);
+        if (tank.type == SiteBook::Slave) return;
+        const Span span{opening.at, closing.at};
+        const Thousandths sold = soldFrom(tank, span);
+        const SiteBook::Delivered delivered = book().DeliveriesForTank(tank.id, span);
+        ReconciliationRow row{&opening,         tank.product, measured(opening),
+                              delivered.volume, sold,         measured(closing)};
+        if (delivered.withSales) row.comment = text(Text::DeliveryCalculated);
+
+        const bool primary = tank.type == SiteBook::Primary || tank.type == SiteBook::MasterPrimary;
+        const bool secondary = tank.type == SiteBook::Secondary || tank.type == SiteBook::MasterSecondary;
+        if (tank.type == SiteBook::Master || tank.type == SiteBook::MasterPrimary ||
+            tank.type == SiteBook::MasterSecondary)
+            AddSlaveInventories(row, tank, span);
+        if (primary || secondary)
+            addBlends(row, tank, span, primary ? Text::PrimaryBlend : Text::SecondaryBlend);
+        m_rows.push_back(row);
+    }
+
+    void AddSlaveInventories(ReconciliationRow &row, const Tank &master, Span span) {
+        bool hasSlaves = false;
+        for (const Tank &slave : book().tanks()) {
+            if (slave.type != SiteBook::Slave || slave.primary != master.id) continue;
+            hasSlaves = true;
+            const Reading *opening = readingAt(slave.id, span.opening);
+            if (!opening) continue;
+            const Reading *closing = readingAt(slave.id, span.closing);
+            if (!closing) fail(Text::NoClosingReading);
+            row.opened += measured(*opening);
+            row.closed += measured(*closing);
+        }
+        if (hasSlaves) return;
+        row.comment = text(Text::NoSlaves);
+        if (m_warnedOf.insert(&master).second) log(text(Text::MasterWithoutSlaves) + m_site, "U");
+    }
+
+    /// The tank's share of every blend that it feeds, rounded once to hundredths.
+    void addBlends(ReconciliationRow &row, const Tank &tank, Span span, TextEntry label) {
+        constexpr qint64 whole = 1'000'000;
+        qint64 billionths = 0;
+        QStringList shares;
+        for (const Tank &blend : book().tanks()) {
+            if (blend.type != SiteBook::Blended || (blend.primary != tank.id && blend.secondary != tank.id))
+                continue;
+            if (!blend.primaryShare) throwMissing("The percentage of blended tank " + blend.id);
+            const qint64 ofPrimary = std::llround(*blend.primaryShare * whole);
+            const qint64 share = blend.primary == tank.id ? ofPrimary : whole - ofPrimary;
+            billionths += share * soldFrom(blend, span);
+            shares << QString::asprintf("%04.1f%%", std::round(double(share) / 1000) / 10);
+        }
+        if (shares.isEmpty()) fail(Text::NoBlendedTank);
+        row.blended = std::llround(double(billionths) / (10 * whole)) * 10;
+        row.comment = (text(label) + shares.join(", ")).left(50);
+    }
+
+    static void WriteReconciliationRow(Database &db, const ReconciliationRow &row) {
+        static const QString insert =
+            "INSERT INTO SiteReconciliation (SiteID, TankID, ProductID, OpenDate, CloseDate, OpenVolume,"
+            " CalcDelivery, MeteredSales, BlendedSales, PolledInventory, WaterHeight, WaterVol, Comment)"
+            " VALUES (?, ?, ?, ?, ?, ? / 1e3, ? / 1e3, ? / 1e3, ? / 1e3, ? / 1e3, ?, ?, nullif(?, ''))";
+        const Reading &opening = *row.opening, &closing = *opening.next;
+        db.execute(insert, opening.site, opening.tank, row.product, opening.date, closing.date, row.opened,
+                   row.delivered, row.sold, row.blended, row.closed, closing.waterHeight, closing.waterVolume,
+                   row.comment);
+    }
+
+    const Reconciliation &m_run;
+    const Progress &m_progress;
+    std::vector<Reading> m_readings;
+    std::map<std::pair<QString, QString>, std::vector<Reading *>> m_byTank;
+    std::map<QString, SiteBook> m_books;
+    QString m_site;  // of the reading in hand
+    std::set<const Tank *> m_warnedOf;
+    std::vector<ReconciliationRow> m_rows;
+};
+}  // namespace
+
+void ReconcileTanks(const Reconciliation &run, const Progress &progress) {
+    TankRec tanks(run, progress);
+    try {
+        tanks.compute();
+        tanks.write();
+    } catch (const Error &error) {
+        stopIfCancelled(progress);
+        tanks.log(error.text(), error.number() == Text::TankWithoutPumps.number ? "U" : "R");
+        const bool isFinding = error.number() > 3000 && error.number() < 3010;
+        const QString cause = isFinding ? QString() : QString("Error: %1\r\n").arg(error.number());
+        throw Error(ReportError::NotReconciled, cause + error.text() + "\r\n\n" + text(Text::ReportAborted));
+    }
+}
+
+}  // namespace runner

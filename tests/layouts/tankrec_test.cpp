@@ -1,0 +1,195 @@
+#include "platform/system/files.h"
+#include "reportfleet.h"
+
+#include <gtest/gtest.h>
+#include <QFile>
+
+using namespace runner;
+
+namespace {
+constexpr auto noon = "2026-03-02 12:00:00", midnight = "2026-03-03", evening = "2026-03-03 18:00:00";
+
+class Reconciliation : public testing::Test, public ReportFolder {
+protected:
+    Reconciliation() { add("rows Site SiteId\n    001\n    002"); }
+
+    void tanks(const QString &rows) {
+        add("rows SiteTanks SiteID | TankID | Ttype | PrimaryTankId | SecondaryTankId | "
+            "PrimBlendPercentage\n" +
+            rows);
+    }
+    void pumps(const QString &rows) { add("rows SitePumps SiteId | Pump | Hose1 | Hose2\n" + rows); }
+    void reading(const char *tank, const char *at, double net, bool used = true) {
+        open(file).execute(
+            "INSERT INTO SiteTankInventory (SiteID, TankID, InventoryDate, InventoryNet,"
+            " InventoryGross, UseInRec) VALUES ('001', ?1, ?2, ?3, ?3 + 10, ?4)",
+            tank, at, net, used);
+    }
+    void sale(const char *pump, const char *at, Value quantity, bool leftOut = false,
+              const char *site = "001") {
+        open(file).execute(
+            "INSERT INTO Transactions (SiteID, TransNum, Date, Pump, Qty, DontIncludeInRec)"
+            " VALUES (?, ?, ?, ?, ?, ?)",
+            site, ++m_sales, at, pump, quantity, leftOut);
+    }
+    void delivery(const char *start, const char *end, double net, bool corrected = false) {
+        open(file).execute(
+            "INSERT INTO SiteTankDeliveries (SiteID, TankID, StartTime, DeliveryDate, DeliveredNet,"
+            " Delivered, ChangedOrRecGauge) VALUES ('001', '01', ?1, ?2, ?3, ?3 + 1, ?4)",
+            start, end, net, corrected);
+    }
+    void oneTank() {
+        tanks("    001 | 01 | 0 | | |");
+        pumps("    001 | 02 | 01 |");
+        reading("01", noon, 1000);
+        reading("01", midnight, 900);
+    }
+
+    QStringList read(const QString &sql, const QString &from = "HFW.mdb") {
+        QStringList rows;
+        for (const Row &row : open(from).read(sql)) {
+            QStringList fields;
+            for (int i = 0; i < row.size(); ++i) fields << (row.isNull(i) ? "-" : row[i].toString());
+            rows << fields.join(' ');
+        }
+        return rows;
+    }
+    QStringList table() {
+        return read(
+            "SELECT TankID, OpenVolume, CalcDelivery, MeteredSales, BlendedSales, PolledInventory, Comment"
+            " FROM SiteReconciliation ORDER BY TankID, OpenDate");
+    }
+    QStringList logged() {
+        return read("SELECT ErrorNum, ErrorType, Description FROM Errors", "Tallixerr.mdb");
+    }
+    QStringList reconciled() {
+        makeReport(run);
+        return table();
+    }
+    QString failure() {
+        try {
+            makeReport(run);
+        } catch (const Error &error) {
+            EXPECT_EQ(error.number(), ReportError::NotReconciled);
+            return error.text();
+        }
+        return {};
+    }
+
+    QString file = "HFW.mdb";
+    ReportOrder run = order("cTank Reconciliation", {.from = QDateTime({2026, 3, 1}, {0, 0}),
+                                                     .to = QDateTime({2026, 3, 31}, {23, 59, 59})});
+
+private:
+    int m_sales = 0;
+};
+}  // namespace
+
+TEST_F(Reconciliation, WhatHappensAtAReadingCountsOnceInThePeriodThatItCloses) {
+    oneTank();
+    reading("01", "2026-03-03 06:00:00", 5, false);
+    reading("01", evening, 1380.5);
+    reading("01", "2026-04-01", 7);
+    sale("021", noon, 1);
+    sale("021", "2026-03-02 12:00:01", 0.1);
+    sale("021", midnight, 0.2);
+    sale("021", "2026-03-03 07:00:00", 20);
+    sale("021", "2026-03-03 07:01:00", 40, true);
+    sale("021", "2026-03-03 07:02:00", 80, false, "002");
+    sale("022", "2026-03-03 07:03:00", 160);
+    delivery("2026-03-02 23:00:00", midnight, 300, true);
+    delivery("2026-03-03 17:00:00", "2026-03-03 17:30:00", 500);
+    delivery("2026-03-03 17:45:00", "2026-03-03 18:00:01", 700);
+
+    EXPECT_EQ(reconciled(), QStringList({"01 1000 300 0.3 0 900 -", "01 900 500 20 0 1380.5 -"}));
+    EXPECT_TRUE(linesOf(makeReport(run)).contains("Grand total|800.000|20.300|0.000|-399.200|-1,966.50"));
+    run.criteria.net = false;
+    EXPECT_EQ(reconciled(), QStringList({"01 1010 301 0.3 0 910 -", "01 910 501 20 0 1390.5 -"}));
+
+    run.criteria.from = QDateTime({2026, 3, 20}, {0, 0});
+    EXPECT_EQ(makeReport(run).count(), 0);
+    EXPECT_EQ(table(), QStringList());
+}
+
+TEST_F(Reconciliation, ASaleDuringOverlappingDeliveriesIsAddedOnce) {
+    oneTank();
+    delivery("2026-03-02 11:00:00", "2026-03-02 14:30:00", 100);
+    delivery("2026-03-02 14:00:00", "2026-03-02 15:00:00", 200);
+    sale("021", "2026-03-02 11:30:00", 1);
+    sale("021", "2026-03-02 14:10:00", 10);
+    sale("021", "2026-03-02 15:00:00", 2);
+    sale("021", "2026-03-02 15:00:01", 5);
+    EXPECT_EQ(reconciled(), QStringList{"01 1000 312 17 0 900 Delivery Calculated"});
+}
+
+TEST_F(Reconciliation, AnImportedPumpIsItsFirstHoseUnlessItNamesAnotherHose) {
+    oneTank();
+    sale("102", "2026-03-02 13:00:00", 7);
+    sale("021", "2026-03-02 14:00:00", 1);
+    pumps("    001 | 10 | 05 |");
+    EXPECT_EQ(reconciled(), QStringList{"01 1000 0 8 0 900 -"});
+    open().execute("UPDATE SitePumps SET Hose2 = '05' WHERE Pump = '10'");
+    EXPECT_EQ(reconciled(), QStringList{"01 1000 0 1 0 900 -"});
+}
+
+TEST_F(Reconciliation, ATankHasItsShareOfEveryBlendThatItFeeds) {
+    tanks("    001 | 01 | 1 | | |\n    001 | 02 | 2 | | |\n    001 | 03 | 7 | 01 | 02 | 0.25");
+    pumps("    001 | 01 | 01 | 02\n    001 | 02 | 03 | 04");
+    for (const char *tank : {"01", "02"})
+        for (const char *at : {noon, midnight}) reading(tank, at, 50);
+    sale("021", "2026-03-02 13:00:00", 10.01);
+    sale("022", "2026-03-02 14:00:00", 100);
+    EXPECT_EQ(reconciled(), QStringList({"01 50 0 0 2.5 50 Primary Blend: 25.0%",
+                                         "02 50 0 0 7.51 50 Secondary Blend: 75.0%"}));
+    tanks("    001 | 04 | 7 | 01 | 02 | 0.95");
+    EXPECT_EQ(reconciled(), QStringList({"01 50 0 0 97.5 50 Primary Blend: 25.0%, 95.0%",
+                                         "02 50 0 0 12.51 50 Secondary Blend: 75.0%, 05.0%"}));
+}
+
+TEST_F(Reconciliation, AManifoldIsReconciledUnderItsMaster) {
+    oneTank();
+    open().execute("UPDATE SiteTanks SET Ttype = 3");
+    EXPECT_EQ(reconciled(), QStringList{"01 1000 0 0 0 900 No Manifold Slaves Defined!"});
+    EXPECT_EQ(
+        logged(),
+        QStringList{"947 U Error: A Manifold Master Tank exists with NO defined children under site: 001"});
+
+    tanks("    001 | 02 | 4 | 01 | |\n    001 | 03 | 4 | 01 | |");
+    reading("02", noon, 70);
+    reading("03", midnight, 5);
+    EXPECT_EQ(failure(),
+              "Error: No Child closing period record to match opening period record, under site: 001"
+              "\r\n\nReport aborted!");
+    reading("02", midnight, 60);
+    EXPECT_EQ(reconciled(), QStringList{"01 1070 0 0 0 960 -"});
+}
+
+TEST_F(Reconciliation, AFailureIsToldAndLoggedAndLeavesTheTableAsItWas) {
+    oneTank();
+    const QStringList before = reconciled();
+    sale("021", "2026-03-02 13:00:00", nullptr);
+    EXPECT_EQ(failure(),
+              "Error: 3314\r\nThe quantity of a transaction from tank 01 is missing.\r\n\nReport aborted!");
+    open().execute("DELETE FROM Transactions");
+    open().execute("UPDATE SiteTanks SET Ttype = 1");
+    EXPECT_TRUE(failure().startsWith("Error: A referenced 'Blended' tank not found!"));
+    open().execute("DELETE FROM SitePumps");
+    EXPECT_EQ(failure(),
+              "Error: No Pumps configured for a defined tank under site: 001\r\n\nReport aborted!");
+
+    EXPECT_EQ(read("SELECT ErrorNum, ErrorType FROM Errors", "Tallixerr.mdb"),
+              QStringList({"947 R", "947 R", "947 U"}));
+    EXPECT_EQ(table(), before);
+}
+
+TEST_F(Reconciliation, TheArchiveIsReconciledWithTheTanksOfTheMainDatabase) {
+    oneTank();
+    sale("021", "2026-03-02 13:00:00", 1);
+    file = "Arch Of HFW.mdb";
+    QFile::copy(programFolder() + "archTmpl.dat", path(file));
+    reading("01", noon, 30);
+    reading("01", evening, 28);
+    sale("021", "2026-03-02 13:00:00", 2);
+    run.archive = true;
+    EXPECT_EQ(reconciled(), QStringList{"01 30 0 2 0 28 -"});
+}
