@@ -4,6 +4,7 @@
 #include "core/messages.h"
 #include "core/processedfiles.h"
 #include "core/textlog.h"
+#include "export/exporter.h"
 #include "forms/conversion.h"
 #include "forms/summarydialog.h"
 #include "platform/forms/messages.h"
@@ -33,15 +34,15 @@ public:
         return notAvailable("The building of card update files");
     }
     int MigrateFromDOS() override { return notAvailable("The migration of old data"); }
-    int ExportTransactions() override { return notAvailable("The export of transactions"); }
-    int CalculateMPG() override {
-        return databaseExists() ? notAvailable("The fuel economy calculation") : 0;
-    }
+    int ExportTransactions() override { return tell(converter::ExportTransactions(*this, runner())); }
+    int CalculateMPG() override { return tell(converter::CalculateMPG(*this, runner())); }
 
 private:
     using Work = std::function<ImportResult(Progress &)>;
     ImportJob job() const;
     ImportResult run(TextEntry caption, bool showDialog, const Work &work);
+    RunWork runner() { return std::bind_front(&TransmuteComponent::run, this); }
+    int tell(const ImportResult &result);
     using FileImport = ImportResult (*)(const ImportJob &, Progress &);
     int importFile(int filesToKeep, FileImport import);
     int notAvailable(const char *what);
@@ -60,9 +61,13 @@ ImportResult TransmuteComponent::run(TextEntry caption, bool showDialog, const W
     m_running = &conversion;
     const ImportResult result = conversion.run(work);
     m_running = nullptr;
-    ErrorNumber = result.errNumber;
-    ErrorText = result.errText;
+    tell(result);
     return result;
+}
+
+int TransmuteComponent::tell(const ImportResult &result) {
+    ErrorText = result.errText;
+    return ErrorNumber = result.errNumber;
 }
 
 int TransmuteComponent::notAvailable(const char *what) {

@@ -1,12 +1,15 @@
 # Sourced by ./run, ./test and ./bench: installs the packages that are missing on a Debian machine.
 
-packages="g++ clang-16 libclang-rt-16-dev llvm-16 cmake ninja-build ccache mold pkg-config sqlite3 libsqlite3-dev libgtest-dev
-    qt6-base-dev qt6-serialport-dev qt6-svg-dev qt6-qpa-plugins libvterm-dev
-    fonts-dejavu-core fonts-liberation xvfb xauth"
+packages="g++ cmake ninja-build ccache mold pkg-config libsqlite3-dev libgsf-1-dev libvterm-dev
+    qt6-base-dev qt6-serialport-dev qt6-svg-dev qt6-qpa-plugins fonts-dejavu-core fonts-liberation"
+display_packages="xvfb xauth"
+# The sanitizers and the fuzzer, the test library, and other people's readers of the files that we write.
+test_packages="clang-16 libclang-rt-16-dev llvm-16 libgtest-dev sqlite3
+    python3 python3-dbfread python3-xlrd libwps-tools gnumeric"
 
 install_packages() {
     local missing=() package as_root=
-    for package in $packages; do
+    for package in "$@"; do
         dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q ' installed$' || missing+=("$package")
     done
     [ ${#missing[@]} -eq 0 ] && return
@@ -24,4 +27,4 @@ build() {
     cmake --build --preset "$1" "${@:2}"
 }
 
-install_packages
+install_packages $packages

@@ -1,0 +1,124 @@
+#include "frmexport.h"
+
+#include "formats.h"
+#include "texts/converter/export.h"
+#include "texts/converter/imports.h"
+
+#include <QFileDialog>
+#include <QLabel>
+#include <QPushButton>
+
+namespace converter {
+
+namespace {
+LayoutItem paragraph(const char *name, TextEntry words) {
+    QLabel *label;
+    LayoutItem item = plainText(name, text(words)).to(label);
+    label->setWordWrap(true);
+    return item;
+}
+}  // namespace
+
+frmExport::frmExport(const ExportParameters &preset, bool NoNetworkOption, SaveAs saveAs, QWidget *parent)
+    : Form("frmExport", text(Text::ExportWizard), parent), m_preset(preset) {
+    LayoutItems content = pages();
+    content.push_back(buttons({
+        button("cmdBack", text(Text::ExportBack), [this] { showPage(m_page - 1); }).to(m_back),
+        button("cmdNext", text(Text::ExportNext), [this] { showPage(m_page + 1); }).to(m_next),
+        button("cmdFinish", text(Text::SaveAs),
+               [this, saveAs] {
+                   if (ExportParameters parameters = chosen(); saveAs(parameters, this)) accept();
+               })
+            .to(m_finish),
+        cancelButton("cmdCancel", text(Text::Cancel)),
+    }));
+    setContent(column(content));
+
+    connect(m_all, &QAbstractButton::toggled, this, [this](bool all) { m_period.setEnabled(!all); });
+    m_period.show({preset.begin, preset.end});
+    m_all->setChecked(preset.all);
+    (preset.markExported ? m_mark : m_dontMark)->setChecked(true);
+    m_manual->setChecked(!preset.skipManual);
+    m_network->setChecked(!preset.skipNetwork);
+    m_flagged->setChecked(!preset.skipFlagged);
+    m_network->setVisible(!NoNetworkOption);
+
+    // All pages are as large as the largest, so that the buttons stay under the pointer.
+    const int width = fontMetrics().averageCharWidth() * 68;
+    int height = 0;
+    for (const QWidget *page : m_pages)
+        height = std::max({height, page->heightForWidth(width), page->minimumSizeHint().height()});
+    for (QWidget *page : m_pages) page->setFixedSize(width, height);
+    showPage(0);
+}
+
+LayoutItems frmExport::pages() {
+    return {
+        group("fraDateRange", text(Text::SelectDateRange),
+              {paragraph("lblDateRange", Text::DateRangeHint),
+               checkBox("chkAll", text(Text::ExportAll)).to(m_all), m_period.layout()})
+            .to(m_pages[0]),
+        group("fraFleetOptions", text(Text::FleetOptions),
+              {paragraph("lblFleetOptions", Text::FleetHint),
+               radioButton("optMarkFleet0", text(Text::MarkYes)).to(m_mark),
+               radioButton("optMarkFleet1", text(Text::MarkNo)).to(m_dontMark)})
+            .to(m_pages[1]),
+        group("fraOptionalTypes", text(Text::OptionalTypes),
+              {paragraph("lblOptional", Text::OptionalHint),
+               checkBox("chkOptionalRecords0", text(Text::ManualTransactions)).to(m_manual),
+               checkBox("chkOptionalRecords1", text(Text::NetworkTransactions)).to(m_network),
+               checkBox("chkOptionalRecords2", text(Text::FlaggedTransactions)).to(m_flagged)})
+            .to(m_pages[2]),
+    };
+}
+
+void frmExport::showPage(int page) {
+    m_page = page;
+    for (QWidget *other : m_pages) other->hide();
+    m_pages[page]->show();
+    const bool isLast = m_pages[page] == m_pages.back();
+    QPushButton *forward = isLast ? m_finish : m_next;
+    (isLast ? m_next : m_finish)->hide();
+    forward->show();
+    forward->setDefault(true);
+    forward->setFocus();
+    m_back->setEnabled(page > 0);
+}
+
+ExportParameters frmExport::chosen() const {
+    ExportParameters parameters = m_preset;
+    parameters.all = m_all->isChecked();
+    parameters.begin = m_period.period().begin;
+    parameters.end = m_period.period().end;
+    parameters.markExported = m_mark->isChecked();
+    parameters.skipManual = !m_manual->isChecked();
+    parameters.skipNetwork = !m_network->isChecked();
+    parameters.skipFlagged = !m_flagged->isChecked();
+    return parameters;
+}
+
+bool chooseExportFile(ExportParameters &parameters, const QString &folder, bool confirmReplacing,
+                      QWidget *parent) {
+    QStringList types;
+    for (const ExportFormat &format : exportFormats())
+        types += QString(format.name).replace(';', ' ');  // as Qt lists patterns
+
+    const QFileInfo stored(parameters.file);
+    QFileDialog dialog(parent, "Save As", parameters.file.isEmpty() ? folder : stored.path());
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, !confirmReplacing);
+    dialog.setNameFilters(types);
+    dialog.selectNameFilter(types[parameters.type - 1]);
+    dialog.selectFile(stored.completeBaseName());
+    if (dialog.exec() != QDialog::Accepted) return false;
+
+    // The stored name is shown without its ending, which it keeps as long as name and type stay.
+    const int type = std::max(0, int(types.indexOf(dialog.selectedNameFilter()))) + 1;
+    const QString file = dialog.selectedFiles().value(0);
+    if (type != parameters.type || file != stored.dir().filePath(stored.completeBaseName()))
+        parameters.file = file;
+    parameters.type = type;
+    return true;
+}
+
+}  // namespace converter

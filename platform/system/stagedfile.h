@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QTemporaryFile>
+
+/// A file that takes the place of another only when it is complete. Until commit() it is written beside
+/// its target, which a failure or a kill therefore leaves as it was. Every failure is an Error.
+class StagedFile {
+public:
+    explicit StagedFile(const QString &target);
+
+    void write(QByteArrayView bytes);
+    void writeAt(qint64 position, QByteArrayView bytes);  // over what is written already
+    void commit();                                        // flushes it to the disk and renames it
+
+private:
+    void check(bool good) const;
+
+    QString m_target;
+    QTemporaryFile m_file;
+};

@@ -1,0 +1,276 @@
+#include "converter/export/exportjob.h"
+#include "converter/export/frmexport.h"
+#include "converter/export/pictures.h"
+#include "converter/transmute.h"
+#include "fleetdatabase.h"
+#include "platform/system/component.h"
+#include "tests/platform/scratch.h"
+
+#include <sys/resource.h>
+#include <csignal>
+#include <future>
+#include <QApplication>
+#include <QFileDialog>
+#include <QProcess>
+#include <QPushButton>
+#include <QTimer>
+
+using namespace converter;
+
+namespace {
+enum Type {
+    Csv = 1,
+    Sdf,
+    Html,
+    LongCsv,
+    LongSdf,
+    LongHtml,
+    DBase,
+    FoxPro,
+    Dru,
+    M4,
+    Lotus,
+    Excel,
+    Paradox,
+    Postman,
+    Norland,
+    Brisco
+};
+
+class Export : public testing::Test {
+protected:
+    Export() {
+        sql("UPDATE Site SET ShortName = 'DEPOT', EMail = 'AB123' WHERE SiteId = '003'");
+        sql("UPDATE Card SET Name = 'Truck One of the Northern Fleet' WHERE CardNumber = '2001'");
+        sql("UPDATE Account SET Name = 'Roads' WHERE AcctNum = '100200'");
+        sql("UPDATE Products SET Short = '7' WHERE ProdId = '01'");
+        sql("UPDATE SystemSettings SET UOM = FALSE");
+        sql("INSERT INTO Transactions (SiteID, TransNum, Date, Time, TermCode, SeqNum, Card1, Card2, Pump, "
+            "ProdId, Qty, PPG,"
+            " TransTotal, AcctNum, AcctName, DrvrName, VehcName, Odometer, Receipt, UserEntry2) VALUES "
+            "('003', '123456',"
+            " '2024-12-31 07:05:00', '07:05:00', 'E', '001', '0012', '2001', '102', '01', 12.345, 2.57, "
+            "31.73, '100200',"
+            " 'A \"B\", <C>&', 'MÜLLER', 'VAN' || char(13, 10) || '3', '1234567', TRUE, 'job 7')");
+    }
+
+    void sql(const QString &statement) { db.open().execute(statement); }
+    void addRows(int count) {
+        sql(QString("WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT %1)"
+                    " INSERT INTO Transactions (SiteID, TransNum, Date, Qty) SELECT '004', i, '2025-01-02', "
+                    "-i FROM n")
+                .arg(count));
+    }
+    QString flagged() const { return db.row("SELECT count(*) FROM Transactions WHERE Exported2Fleet"); }
+
+    ExportJob job(Type type) const { return {db.job().database(), false, {}, type, file, true}; }
+    qint64 run(const ExportJob &job) {
+        Progress progress;
+        return job.run(progress);
+    }
+    QByteArray content() const {
+        QFile written(file);
+        return written.open(QFile::ReadOnly) ? written.readAll() : "no file";
+    }
+    QByteArray exported(Type type) {
+        run(job(type));
+        return content();
+    }
+    QStringList readBack(Type type, const QString &kind) {
+        run(job(type));
+        QProcess reader;
+        reader.start("/usr/bin/python3", {SAMPLES "/../readback.py", kind, file});
+        reader.waitForFinished(-1);
+        EXPECT_EQ(reader.exitCode(), 0) << reader.readAllStandardError().data();
+        return QString::fromUtf8(reader.readAllStandardOutput()).split('\n', Qt::SkipEmptyParts);
+    }
+    std::unique_ptr<Transmute> converter(const QString &parameters) const {
+        auto converter = createComponent<Transmute>();
+        converter->HFWDBPath = db.folder();
+        converter->HFWDBName = "HFW.mdb";
+        converter->ExportParameters = parameters;
+        return converter;
+    }
+    int runQuietly(const QString &parameters) const {
+        const auto converter = this->converter(parameters);
+        converter->QuietMode = true;
+        return converter->ExportTransactions();
+    }
+
+    const FleetDatabase db;
+    const QString file = db.folder() + "/out;1.x";
+};
+}  // namespace
+
+TEST(Pictures, FillRoundAndNeverCut) {
+    const std::tuple<const char *, int, int, const char *> cases[] = {
+        {"12", 5, 0, "00012"},     {"123456", 4, 0, "123456"},
+        {"9.995", 3, 2, "010.00"}, {"-1.5", 3, 0, "-002"},
+        {"12AB", 5, 0, "12AB"},    {"", 3, 0, ""},
+        {".", 3, 0, "."},          {"7033123456789012345", 16, 0, "7033123456789012345"}};
+    for (const auto &[value, digits, decimals, expected] : cases)
+        EXPECT_EQ(digitPicture(value, digits, decimals), expected);
+    EXPECT_EQ(digitPicture(1.005, 1, 2), "1.01");
+}
+
+TEST_F(Export, OtherProgramsReadTheTables) {
+    const QString row =
+        R"("0012"|"2001"|%1|"07:05"|"123456"|"001"|"003"|"102"|"01"|%2|""|"100200"|"A "B", <C>&"|"MÜLLER"|%3|""|""|"1"|""|%4|"E")";
+    const QString numbers = "12.345|2.57|1234567", van = "\"VAN 3\"", wideVan = "\"VAN  3\"",
+                  litres = "\"1\"";
+    const QString csv = row.arg("20241231", numbers, van, "\"\"");
+    const QString html = row.arg("\"12/31/2024\"", R"("12.345"|"2.570"|"1234567")", van, litres);
+    const QString more = R"(|"DEPOT"|%1|""|"job 7"|""|""|""|""|""|""|""|"0")";
+    const std::tuple<Type, const char *, const char *, QString> cases[] = {
+        {Csv, "csv", "", csv},
+        {LongCsv, "csv", "", csv + more.arg("31.73")},
+        {Html, "html", "\"Single/Driver\"|\"Vehicle\"", html},
+        {LongHtml, "html", "\"Single/Driver\"", html + more.arg("\"31.73\"")},
+        {DBase, "dbf", "\"SINGLE_DRI\"|\"VEHICLE\"", row.arg("2024-12-31", numbers, wideVan, litres)},
+        {FoxPro, "dbf", "\"SINGLE_DRI\"", row.arg("2024-12-31", numbers, wideVan, litres)},
+        {Excel, "xls", "\"Single/Driver\"", row.arg("2024-12-31", numbers, van, litres)},
+        {Lotus, "wk3", "\"Single/Driver\"",
+         row.arg("\"2024-12-31\"", R"("12.345"|"2.57"|"1.23457e+06")", wideVan, litres)},
+        {Paradox, "db", "\"Single/Driver", row.arg("45657", numbers, van, litres)},
+    };
+    addRows(40);
+    for (const auto &[type, kind, headings, expected] : cases) {
+        QStringList rows = readBack(type, kind);
+        if (*headings && !rows.isEmpty()) {
+            EXPECT_TRUE(rows.takeFirst().startsWith(headings)) << type;
+        }
+        ASSERT_EQ(rows.size(), 41) << type;
+        EXPECT_EQ(rows.first(), expected) << type;
+        EXPECT_TRUE(rows.last().contains("-40")) << type;
+    }
+}
+
+TEST_F(Export, LinesOfFixedWidthHaveEveryFieldInItsPlace) {
+    const QByteArray sdf =
+        "0012               2001               2024123107:0512340010031001    12.345     2.57000123456"
+        "          100200   A \"B\", <CM\xDCLLER   VAN  3                    1    E";
+    const QByteArray gap(20, ' ');
+    const std::pair<Type, QByteArray> cases[] = {
+        {Sdf, sdf},
+        {LongSdf,
+         sdf + "DEPOT           31.73" + QByteArray(30, ' ') + QByteArray("job 7").leftJustified(240) + '0'},
+        {Dru, "T1366070510001202001   M\xDCLLER?????????234567123410010001235085"},
+        {M4, "T1366 07 052000120 2001000M\xDCLLER 000000000 2345671234 1001 00012.35" + gap + "003"},
+        {Postman, "10020001000000000123000000000"},
+        {Norland,
+         "001234562570012345000000234567000000000000012000000000000000000000000020010000011020002412310705"
+         "00000000030" +
+             gap + "Truck One of the Nor100200              Roads               00000000003173" +
+             QByteArray(57, '0')},
+        {Brisco,
+         "31122024   0705                  2001 Truck One of the  AB1230000  007  0000012.35  00234567  "
+         "00000123456"},
+    };
+    for (const auto &[type, line] : cases)
+        EXPECT_EQ(exported(type).toStdString(), (line + "\r\n").toStdString()) << type;
+}
+
+TEST_F(Export, PostmanListsEveryVehicleThoseWithoutANumberFirst) {
+    sql("DELETE FROM Transactions");
+    sql("INSERT INTO Transactions (SiteID, Date, TransNum, AcctNum, ProdId, Qty, MiscKB, VehcName) SELECT "
+        "'003', '2025-01-01',"
+        " column1, column1, column2, 2.5, column3, column4 FROM (VALUES (1, '1', '30', 'X'), (2, '16', NULL, "
+        "'4'),"
+        " (3, '1', NULL, NULL), (4, '1', 'AB', NULL), (5, '1', NULL, 'zed'))");
+    EXPECT_EQ(
+        exported(Postman).toStdString(),
+        "00000501000000000025000000000\r\n00000401000000000025000000000\r\n00000301000000000025000000000\r\n"
+        "00000200000000400000020000000\r\n00000101000003000025000000000\r\n");
+}
+
+TEST_F(Export, FlagsOnlyWhatStandsInTheFile) {
+    sql("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('777', '1', '2025-01-01')");
+    sql("INSERT INTO TransIncomplete (SiteID, TransNum, Date) VALUES ('003', '9', '2025-01-01')");
+    ExportJob incomplete = job(Dru);
+    incomplete.UseIncomplete = true;
+    incomplete.selection = {"TransIncomplete.TransNum = '9'"};
+    EXPECT_EQ(run(incomplete), 1);
+    EXPECT_EQ(flagged(), "0");
+
+    EXPECT_EQ(run(job(LongCsv)), 1) << "it leaves out the unknown site";
+    EXPECT_EQ(db.row("SELECT SiteID FROM Transactions WHERE Exported2Fleet"), "003");
+}
+
+TEST_F(Export, DoesNotFlagWhatArrivesMeanwhile) {
+    addRows(1);
+    Workspace other;
+    Database changing = other.open(db.job().database());
+    Transaction import(other);
+    changing.execute("DELETE FROM Transactions WHERE SiteID = '004'");
+    changing.execute(
+        "INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('007', '1', '2025-01-02'), ('007', '2', "
+        "'2025-01-02')");
+    auto exporting = std::async(std::launch::async, [&] { return run(job(Csv)); });
+    while (!QFile::exists(file) &&
+           exporting.wait_for(std::chrono::milliseconds(5)) != std::future_status::ready) {
+    }
+    import.commit();
+    EXPECT_EQ(exporting.get(), 2);
+    EXPECT_EQ(db.row("SELECT SiteID FROM Transactions WHERE Exported2Fleet"), "003");
+}
+
+TEST_F(Export, AFailureOrACancelLeavesTheOldFileAndNoFlags) {
+    db.write("out;1.x", "old");
+    addRows(8'191);
+    EXPECT_EQ(errorOf([&] { run(job(Lotus)); }), 3349);
+
+    Progress cancelled;
+    cancelled.requestCancel();
+    EXPECT_EQ(errorOf([&] { job(Csv).run(cancelled); }), 8500);
+
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{100'000, usual.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_EQ(errorOf([&] { run(job(Csv)); }), ErrorNumber::DiskFull);
+    setrlimit(RLIMIT_FSIZE, &usual);
+
+    EXPECT_EQ(content(), "old");
+    EXPECT_EQ(flagged(), "0");
+    EXPECT_EQ(QDir(db.folder()).entryList({"twTemp*"}), QStringList());
+}
+
+TEST_F(Export, UnattendedItTakesWhatItsParametersSayOrNothing) {
+    addRows(3);
+    sql("UPDATE Transactions SET ManualEntry = TransNum = '1', NetworkTrans = TransNum = '2'");
+    for (const QString &wrong :
+         QStringList{"", "False;13/45/2025;1/2/2025;True;True;True;True;1;" + file,
+                     "True;;;True;True;True;True;17;" + file, "True;;;True;Maybe;True;True;1;" + file})
+        EXPECT_EQ(runQuietly(wrong), ErrorNumber::TypeMismatch) << qPrintable(wrong);
+    EXPECT_EQ(runQuietly("True;;;True;True;True;True;1;/no/such/folder/out.csv"), ErrorNumber::PathNotFound);
+    EXPECT_EQ(content(), "no file");
+
+    const QString day = "False;1/2/2025 12:00:00 AM;1/2/2025 11:59:59 PM;True;True;True;True;1;" + file;
+    EXPECT_EQ(runQuietly(day), 0);
+    EXPECT_EQ(db.row("SELECT TransNum FROM Transactions WHERE Exported2Fleet"), "3");
+    EXPECT_EQ(runQuietly(day), 0);
+    EXPECT_EQ(content().count('\n'), 1) << "the file of the first run stays";
+    EXPECT_TRUE(db.log().contains("does not produce any data"));
+}
+
+TEST_F(Export, TheWizardGivesBackStoredParametersWithWhatWasChanged) {
+    const auto converter =
+        this->converter("False;3/1/2004 12:00:00 AM;3/31/2004 01:30:00 PM;True;False;True;False;3;" + file);
+    converter->ReturnParamsOnly = true;
+    QTimer::singleShot(0, [] {
+        const auto click = [wizard = QApplication::activeModalWidget()](const char *name) {
+            wizard->findChild<QAbstractButton *>(name)->click();
+        };
+        for (const char *name : {"cmdNext", "optMarkFleet0", "cmdNext", "chkOptionalRecords0"}) click(name);
+        QTimer::singleShot(0, [] { qobject_cast<QDialog *>(QApplication::activeModalWidget())->accept(); });
+        click("cmdFinish");
+    });
+    EXPECT_EQ(converter->ExportTransactions(), 0);
+    EXPECT_EQ(converter->ExportParameters,
+              "False;3/1/2004 12:00:00 AM;3/31/2004 01:30:00 PM;False;False;True;True;3;" + file);
+    EXPECT_EQ(content(), "no file");
+
+    QTimer::singleShot(0, [] { QApplication::activeModalWidget()->close(); });
+    EXPECT_EQ(converter->ExportTransactions(), 8500);
+}

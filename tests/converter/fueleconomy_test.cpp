@@ -1,0 +1,98 @@
+#include "converter/export/fueleconomy.h"
+
+#include "converter/transmute.h"
+#include "fleetdatabase.h"
+#include "platform/system/component.h"
+
+#include <gtest/gtest.h>
+
+using namespace converter;
+
+namespace {
+class FuelEconomy : public testing::Test {
+protected:
+    /// Each fuelling is "day of March, Card1, Card2, Odometer, Qty, BadOd, ODReason".
+    void fill(const QString &fuellings) {
+        db.open().execute("DELETE FROM Transactions");
+        db.open().execute(
+            "INSERT INTO Transactions (SiteID, TransNum, Date, Card1, Card2, Odometer, Qty, BadOd, ODReason)"
+            " SELECT '003', row_number() OVER (), printf('2026-03-%02d', column1), column2, column3, column4,"
+            " column5, column6, column7 FROM (VALUES " +
+            fuellings + ')');
+    }
+    /// "MPG/distance/reason" for each, with "!" where it is a bad odometer.
+    QString results() const {
+        return db
+            .rows(
+                "SELECT printf('%s/%s/%s%s', round(MPG, 2), MilesTraveled, ODReason, iif(BadOd, '!', '')) "
+                "FROM Transactions ORDER BY rowid")
+            .join(' ');
+    }
+    int calculate(const QString &name = "HFW.mdb") const {
+        const auto converter = createComponent<Transmute>();
+        converter->HFWDBPath = db.folder();
+        converter->HFWDBName = name;
+        converter->ShowFormRequested = false;
+        return converter->CalculateMPG();
+    }
+
+    const FleetDatabase db;
+};
+
+QString fuelling(int day, const char *odometer, int quantity, const char *rest = "0, NULL",
+                 const char *cards = "'1001', '2001'") {
+    return QString("(%1, %2, '%3', %4, %5)").arg(day).arg(cards, odometer).arg(quantity).arg(rest);
+}
+}  // namespace
+
+TEST_F(FuelEconomy, ReachesBackToTheLastUsableReading) {
+    const QString start = fuelling(1, "1000", 9);
+    const std::tuple<const char *, QStringList, const char *> cases[] = {
+        {"by date, not as stored", {fuelling(2, "1200", 10), start}, "20.0/200/0 /0/0"},
+        {"the same reading twice",
+         {start, fuelling(2, "1200", 10), fuelling(3, "1200", 15), fuelling(4, "1300", 10)},
+         "/0/0 /0/0 8.0/200/0 10.0/100/0"},
+        {"the same moment",
+         {start, fuelling(2, "1200", 10), fuelling(2, "1300", 10)},
+         "/0/0 20.0/200/0 30.0/300/0"},
+        {"backwards", {start, fuelling(2, "900", 10), fuelling(3, "950", 10)}, "/0/0 /0/6! 5.0/50/0"},
+        {"no entry, and a doubted one",
+         {start, fuelling(2, "", 5), fuelling(3, "1111", 5, "1, 3"), fuelling(4, "1400", 10)},
+         "/0/0 /0/0 //3! 20.0/400/0"},
+        {"not a fuel",
+         {start, fuelling(2, "1100", 5, "0, -1"), fuelling(3, "1200", 10)},
+         "/0/0 //-1 20.0/200/0"},
+        {"a single card sees its fuellings with vehicles",
+         {start, fuelling(2, "1200", 10, "0, NULL", "'1001', NULL"),
+          fuelling(3, "1500", 10, "0, NULL", "NULL, NULL")},
+         "/0/0 20.0/200/0 /0/0"},
+        {"no quantity, and too far",
+         {start, fuelling(2, "1200", 0), fuelling(3, "99999999999", 10)},
+         "/0/0 /200/0 /0/0"},
+    };
+    for (const auto &[name, fuellings, expected] : cases) {
+        fill(fuellings.join(','));
+        EXPECT_EQ(calculate(), 0) << name;
+        EXPECT_EQ(results(), expected) << name;
+    }
+    EXPECT_EQ(calculate("missing.mdb"), ErrorNumber::FileNotFound);
+}
+
+TEST_F(FuelEconomy, RecalculatesAPeriodAgainstTheCardsEstimate) {
+    fill(QStringList{fuelling(1, "1000", 9), fuelling(2, "1100", 10), fuelling(3, "1200", 10),
+                     fuelling(4, "1400", 10), fuelling(5, "1500", 10)}
+             .join(','));
+    calculate();
+    db.open().execute("UPDATE SystemSettings SET BadOd_EstMPG = TRUE");
+    db.open().execute("UPDATE Card SET EstMPG = 18, MPGRange = 2");
+    const auto again = [&](const std::optional<Period> &period) {
+        Progress progress;
+        ClearMPGFields(db.job().database(), period);
+        CalculateMPGFields(db.job().database(), period, progress);
+        return results();
+    };
+    EXPECT_EQ(again(Period{{QDate(2026, 3, 2), QTime(0, 0)}, {QDate(2026, 3, 5), QTime(0, 0)}}),
+              "/0/0 10.0/100/0 /100/5! 20.0/200/0 10.0/100/0");
+    db.open().execute("UPDATE Card SET EstMPG = 10");
+    EXPECT_EQ(again(std::nullopt), "/0/0 10.0/100/0 10.0/100/0 /200/5! 10.0/100/0");
+}
