@@ -45,7 +45,8 @@ public:
     void moveIn();
 
 private:
-    void ParseSiteBlock(const QString &siteId);
+    qint64 siteNumber() const;                   // -1 where the line is no site line
+    bool ParseSiteBlock(const QString &siteId);  // False at the end of the file
     void ParseR410Lines();
     QStringList ApplyR410NetworkNumber(QStringList fields);
     void enterSite(const QString &id);
@@ -82,16 +83,17 @@ CaptureImport::CaptureImport(const ImportJob &job, Progress &progress, LineReade
 }
 
 bool CaptureImport::readRecords() {
-    while (m_reader.next()) {
+    bool more = m_reader.next();
+    for (; more && siteNumber() >= 0; more = ParseSiteBlock(padded(siteNumber(), 3)))
         if (m_progress.cancelRequested()) return false;
-        const qint64 site = m_reader.line().size() <= 3 ? digits(m_reader.text()) : -1;
-        if (site >= 0)
-            ParseSiteBlock(padded(site, 3));
-        else
-            ParseR410Lines();
-    }
+    if (more && m_progress.cancelRequested()) return false;
+    if (more) ParseR410Lines();
     m_staging.finish();
     return true;
+}
+
+qint64 CaptureImport::siteNumber() const {
+    return m_reader.line().size() <= 3 ? digits(m_reader.text()) : -1;
 }
 
 /// The texts of the converter's own numbers say already what they are about.
@@ -106,15 +108,24 @@ void CaptureImport::enterSite(const QString &id) {
                          " Site: " + id);
 }
 
-void CaptureImport::ParseSiteBlock(const QString &siteId) {
+/// Stops at the line behind the block. One that lacks its end line ends where the next begins.
+bool CaptureImport::ParseSiteBlock(const QString &siteId) {
     enterSite(siteId);
     if (m_site.controller.family != ControllerType::R7300) throw failure(Text::UnknownSiteInFile, siteId);
     m_summary.type = ImportSummary::LetterCoded;
 
     if (!m_reader.next()) throw failure(Text::UnexpectedEnd);
-    if (m_reader.line() == blockEnd) return;
-    const CaptureLayout layout(m_reader.text());
-    while (m_reader.next() && m_reader.line() != blockEnd) add(layout, m_reader.text().split('/'), "S");
+    std::optional<CaptureLayout> layout;
+    do {
+        if (m_reader.line() == blockEnd) return m_reader.next();
+        const QString line = m_reader.text();
+        if (!line.contains('/') && (siteNumber() >= 0 || SplitR410CaptureLine(line))) return true;
+        if (layout)
+            add(*layout, line.split('/'), "S");
+        else
+            layout.emplace(line);
+    } while (m_reader.next());
+    return false;
 }
 
 /// From the current line to the end of the file.

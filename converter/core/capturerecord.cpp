@@ -23,9 +23,13 @@ Moment momentOf(QStringView date, QStringView time) {
     return moment;
 }
 
+bool hasDigit(const QString &text) {
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return c >= '0' && c <= '9'; });
+}
+
 /// An amount in thousandths. One without any digit counts as 0.
 qint64 amountOf(const QString &text) {
-    if (std::none_of(text.begin(), text.end(), [](QChar c) { return c >= '0' && c <= '9'; })) return 0;
+    if (!hasDigit(text)) return 0;
     const double number = numberOf(text);
     if (number > 1e15) throw Error(ErrorNumber::Overflow, "Amount is too large: " + text);
     return std::llround(number);
@@ -42,7 +46,8 @@ CaptureLayout::CaptureLayout(const QString &header)
     : m_letters(header.mid(header.lastIndexOf('/') + 1).trimmed()) {
     const qsizetype a = m_letters.indexOf('a'), b = m_letters.indexOf('b'), p = m_letters.indexOf('p');
     const bool inOrder = a <= 0 && (b < 0 || b == a + 1) && (p < 0 || p == m_letters.size() - 1);
-    if (!header.contains('/') || !inOrder) throw unrecognized(header);
+    // Digits are the next site's line, behind a header that a broken poll had cut short.
+    if (!header.contains('/') || !inOrder || hasDigit(m_letters)) throw unrecognized(header);
     m_shift = (a >= 0 ? 2 : 0) + (b >= 0 ? 1 : 0);
 }
 
@@ -68,9 +73,10 @@ std::optional<CaptureRecord> ParseRecordLine(const CaptureLayout &layout, const 
     QStringList fields = line;
     for (QString &field : fields) field = field.trimmed();
     // Another site's header, whose site line went into a record that a broken poll had cut short.
-    if (layout.isHeader(fields)) throw unrecognized(line.join('/'));
+    const bool isShort = fields.size() < layout.leastFields();
+    if (layout.isHeader(fields) || (isShort && hasDigit(fields.value(1)))) throw unrecognized(line.join('/'));
     if (fields.size() >= 2 && fields[1] == fields[1].toLower()) return {};
-    if (fields.size() < layout.leastFields()) throw unrecognized(line.join('/'));
+    if (isShort) throw unrecognized(line.join('/'));
 
     const auto text = [&](char letter) {
         return layout.has(letter) ? fields[layout.field(letter)] : QString();

@@ -88,6 +88,22 @@ void Fleet::UpdateCardOdometer(const QString &odometer, const QString &card1, co
     card->odometerChanged = true;
 }
 
+/// A card knows only the day of its last use, so that a duplicate of that day would pass for news.
+bool Fleet::isOldReading(const QString &odometer, const QString &card1, const QString &card2,
+                         const QString &siteId, const QString &transNum, const Moment &date) {
+    Card *card = usedCard(card1, card2);
+    if (!card || !isBefore(card->lastDate, date)) return false;
+    if (std::exchange(card->readingsDay, date.date) != date.date) card->readings.clear();
+    const QString fuelling = siteId + transNum;
+    const bool repeated = card->readings.contains(fuelling);
+    card->readings += fuelling;
+    if (odometer.toDouble() >= card->odometer.toDouble() || card->lastDate.date != date.date) return false;
+    return repeated ||
+           !m_db.value("SELECT 1 FROM Transactions WHERE SiteID = ? AND Date = ? AND TransNum = ?", siteId,
+                       date, transNum)
+                .isNull();
+}
+
 void Fleet::UpdateCardLastDate(const QString &number, const Moment &date) {
     Card *card = find(number);
     if (!card || !isBefore(card->lastDate, {date.date, {}})) return;

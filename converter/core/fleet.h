@@ -2,6 +2,7 @@
 
 #include "platform/database/database.h"
 
+#include <QSet>
 #include <unordered_map>
 
 namespace converter {
@@ -20,6 +21,8 @@ public:
         double mpgRange = 0;
         bool odometerChanged = false;
         bool lastDateChanged = false;
+        QDate readingsDay;       // the last one with a reading in this import,
+        QSet<QString> readings;  // and that day's fuellings, by site and number
     };
 
     explicit Fleet(const Database &db) : m_db(db) {}
@@ -37,6 +40,10 @@ public:
 
     void UpdateCardOdometer(const QString &odometer, const QString &card1, const QString &card2,
                             const Moment &date);
+    /// The fuelling has been here before, in the database or in this import, and its card has gone on since.
+    /// Asked for each reading that would go to a card.
+    bool isOldReading(const QString &odometer, const QString &card1, const QString &card2,
+                      const QString &siteId, const QString &transNum, const Moment &date);
     void UpdateCardLastDate(const QString &number, const Moment &date);
     void UpdateAccountLastDate(const QString &number, const Moment &date);
 

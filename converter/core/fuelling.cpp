@@ -137,7 +137,8 @@ void FuellingRules::checkOdometer(Fuelling &t) const {
     if (!products.affectsMPG(t.prodId)) {
         t.badOd = false;
         t.odReason = -1;
-    } else if (!t.odometer.isEmpty() && !t.badOd && !ignoreCardAccountChecking) {
+    } else if (!t.odometer.isEmpty() && !t.badOd && !ignoreCardAccountChecking &&
+               !fleet.isOldReading(t.odometer, t.card1, t.card2, t.siteId, t.transNum, t.moment)) {
         fleet.UpdateCardOdometer(t.odometer, t.card1, t.card2, t.moment);
     }
 }

@@ -6,6 +6,8 @@
 #include "platform/system/files.h"
 #include "textfile.h"
 
+#include <QRegularExpression>
+
 namespace converter {
 
 namespace {
@@ -17,6 +19,12 @@ struct LoggedError : Error {
     using Error::Error;
     LoggedError(const Error &error) : Error(error) {}
 };
+
+/// An end line or the kind of an entry that was cut short. The next site's line may have gone into it.
+bool hidesSiteLine(const QString &line) {
+    static const QRegularExpression cut(R"(^(?:\*|i(?:20?\d|[^2])\d\d(?: |$)))");
+    return cut.match(line).hasMatch();
+}
 
 /// One run over a gauge report: site blocks with a line for each reading and delivery.
 class GaugeImport {
@@ -34,6 +42,7 @@ private:
 
     QDate GetLastArchiveDate() const;
     bool enterSite();  // False where the line names none
+    LoggedError badSiteLine() const;
     void readBlock();
     std::optional<Kind> readEntry();  // nothing for an unknown kind
     Kind addInventory(const TankReading &reading);
@@ -59,10 +68,7 @@ void GaugeImport::run() {
     m_lastArchiveDate = GetLastArchiveDate();
     while (m_reader.next()) {
         if (m_progress.cancelRequested()) throw failure(Text::Cancelled);
-        if (!enterSite()) {
-            m_job.log("Error in Site ID");
-            throw LoggedError(failure(Text::UnrecognizedLine, m_reader.text()));
-        }
+        if (!enterSite()) throw badSiteLine();
         readBlock();
         m_progress.advance(m_reader.position());
     }
@@ -87,10 +93,16 @@ bool GaugeImport::enterSite() {
     return true;
 }
 
+LoggedError GaugeImport::badSiteLine() const {
+    m_job.log("Error in Site ID");
+    return failure(Text::UnrecognizedLine, m_reader.text());
+}
+
 void GaugeImport::readBlock() {
     while (m_reader.next()) {
         if (m_reader.line() == "***END***") return;
         if (enterSite()) continue;  // a poll broke off, and that of the next site follows
+        if (hidesSiteLine(m_reader.text())) throw badSiteLine();
         if (const auto kind = readEntry())
             m_summary.count(*kind);
         else
@@ -101,7 +113,7 @@ void GaugeImport::readBlock() {
 }
 
 std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
-    const QString line = m_reader.text(), kind = line.left(4);
+    const QString line = m_reader.text() + QString(m_reader.trailingSpaces(), ' '), kind = line.left(4);
     const char *routine = kind == "i201"   ? "ParseInventory"
                           : kind == "i202" ? "ParseDelivery"
                                            : "ParseReconDelivery";

@@ -4,6 +4,7 @@
 #include "platform/system/error.h"
 
 #include <cmath>
+#include <QRegularExpression>
 
 namespace converter {
 
@@ -11,7 +12,13 @@ namespace {
 /// Reads a line by positions counted from 1.
 class Fields {
 public:
-    explicit Fields(const QString &line) : m_line(line) {}
+    /// Behind the `length` characters that are read only whole numbers may follow: anything else is an
+    /// entry that was cut short, maybe with the next site's line behind it.
+    Fields(const QString &line, int length) : m_line(line) {
+        static const QRegularExpression numbers("^(?:[-+. 0-9]{8})* *$");
+        if (line.size() < length || !numbers.match(line.mid(length)).hasMatch())
+            throw Error(ErrorNumber::TypeMismatch, "The entry is cut short");
+    }
 
     int whole(int position, int length) const {
         bool ok;
@@ -54,7 +61,7 @@ private:
 }  // namespace
 
 TankReading ParseInventory(const QString &line) {
-    const Fields fields(line);
+    const Fields fields(line, 72);
     TankReading reading;
     reading.moment = fields.moment(5);
     reading.time = fields.time(11);
@@ -70,7 +77,7 @@ TankReading ParseInventory(const QString &line) {
 }
 
 TankDelivery ParseDelivery(const QString &line) {
-    const Fields fields(line);
+    const Fields fields(line, 92);
     TankDelivery delivery;
     delivery.start = fields.moment(17);
     delivery.end = fields.moment(27);
@@ -83,7 +90,7 @@ TankDelivery ParseDelivery(const QString &line) {
 }
 
 ReconciledDelivery ParseReconDelivery(const QString &line) {
-    const Fields fields(line);
+    const Fields fields(line, 68);
     ReconciledDelivery delivery;
     delivery.start = fields.moment(17);
     delivery.startTime = fields.time(23);

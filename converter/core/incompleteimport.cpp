@@ -50,6 +50,13 @@ QString moveStatement(const Database &db) {
         .arg(std::size(completedFields) + 1);
 }
 
+/// The failure with the record that it is about, for the operator, who has to mend or delete that.
+Error atRecord(const Error &error, const Row &row) {
+    return Error(error.number(), QString("%1\nIncomplete transaction %2 of site %3, %4, card %5")
+                                     .arg(error.text(), row["TransNum"].toString(), row["SiteID"].toString(),
+                                          row["Date"].toString(), row["Card1"].toString()));
+}
+
 class IncompleteImport {
 public:
     IncompleteImport(const ImportJob &job, const Database &db)
@@ -71,7 +78,7 @@ private:
     };
     Account accountOf(const Row &row);
     QString reasonFor(const Row &row, bool network, const Account &account);
-    void checkOdometer(const Row &row, const Moment &date, Completed &completed);
+    bool checkOdometer(const Row &row, Completed &completed);  // True: the reading is one for the card
     void keep(const Row &row, const QString &reason);
 
     const ImportJob &m_job;
@@ -115,14 +122,7 @@ ImportSummary::Kind IncompleteImport::MoveIncompleteRecord(const Row &row) {
     completed.badOd = row["BadOd"];
     completed.odReason = row["ODReason"];
     completed.mpg = row["MPG"];
-    if (!network) {
-        checkOdometer(row, date, completed);
-        if (checking) {
-            m_fleet.UpdateCardLastDate(card1, date);
-            m_fleet.UpdateCardLastDate(card2, date);
-            m_fleet.UpdateAccountLastDate(account.number, date);
-        }
-    }
+    const bool readingCounts = !network && checkOdometer(row, completed);
 
     std::vector<Value> values;
     for (const auto &[name, value] : completedFields) values.push_back(completed.*value);
@@ -132,6 +132,12 @@ ImportSummary::Kind IncompleteImport::MoveIncompleteRecord(const Row &row) {
         return ImportSummary::Duplicate;
     }
     m_db.execute("DELETE FROM TransIncomplete WHERE rowid = ?", row["rowid"]);
+    if (checking && !network) {
+        if (readingCounts) m_fleet.UpdateCardOdometer(completed.odometer.toString(), card1, card2, date);
+        m_fleet.UpdateCardLastDate(card1, date);
+        m_fleet.UpdateCardLastDate(card2, date);
+        m_fleet.UpdateAccountLastDate(account.number, date);
+    }
     return ImportSummary::Successful;
 }
 
@@ -160,7 +166,7 @@ QString IncompleteImport::reasonFor(const Row &row, bool network, const Account 
                         account.given);
 }
 
-void IncompleteImport::checkOdometer(const Row &row, const Moment &date, Completed &completed) {
+bool IncompleteImport::checkOdometer(const Row &row, Completed &completed) {
     QString reading = row["Odometer"].toString();
     completed.badOd = false;
     if (!reading.isEmpty()) {
@@ -177,8 +183,7 @@ void IncompleteImport::checkOdometer(const Row &row, const Moment &date, Complet
         completed.mpg = {};
     }
     const bool counts = !completed.odReason.isNull() && completed.odReason.toInt() != -1;
-    if (counts && !reading.isEmpty() && !completed.badOd.toBool() && !m_job.IgnoreCardAccountChecking)
-        m_fleet.UpdateCardOdometer(reading, row["Card1"].toString(), row["Card2"].toString(), date);
+    return counts && !reading.isEmpty() && !completed.badOd.toBool();
 }
 
 void IncompleteImport::keep(const Row &row, const QString &reason) {
@@ -214,7 +219,7 @@ ImportResult ImportIncomplete(const ImportJob &job, Progress &progress) {
             } catch (const Error &error) {
                 job.log("Error during Transactions Import: " + numberAndText(error) +
                         "; when processing record from TrIncomplete: " + row["TextRec"].toString());
-                return failed(error);
+                return failed(atRecord(error, row));
             }
             progress.advance(summary.records());
         }

@@ -39,7 +39,9 @@ bool LineReader::next() {
     while (readLine()) {
         const QByteArray trimmed = withoutSpaces(m_line);
         if (m_skipBlankLines && trimmed.isEmpty()) continue;
-        if (m_trimLines) m_line = trimmed;
+        if (!m_trimLines) return true;
+        m_trailingSpaces = int(m_line.size() - m_line.indexOf(trimmed) - trimmed.size());
+        m_line = trimmed;
         return true;
     }
     return false;

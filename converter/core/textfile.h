@@ -19,6 +19,7 @@ public:
     QString text() const;                            // the line, from the files' code page
     int lineNumber() const { return m_lineNumber; }  // blank lines are counted
     bool isCut() const { return m_isCut; }           // the line ends with the file, not with a line end
+    int trailingSpaces() const { return m_trailingSpaces; }  // that were trimmed
     qint64 size() const { return m_file.size(); }
     qint64 position() const { return m_position; }
 
@@ -32,6 +33,7 @@ private:
     qint64 m_position = 0;
     QByteArray m_line;
     int m_lineNumber = 0;
+    int m_trailingSpaces = 0;
     bool m_isCut = false;
     bool m_trimLines = true;
     bool m_skipBlankLines = true;

@@ -125,6 +125,9 @@ TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
         {good + "***END***\r\n7", 8503, "Unexpected end of file!"},
         {good + "2/I/03122026/0816/1235/1001/01/12500/12\r\nHALCYON/012/bcdfh\r\n", 8501,
          "Incorrect text file format, Unrecognized Line: HALCYON/012/bcdfh"},
+        {"012\r\nH/bcdefgh007\r\nH/bcdefghikn\r\n1/I/03122026/0815/1234/1001//01/01/12500/3859/100/0/x\r\n",
+         8501, "Incorrect text file format, Unrecognized Line: H/bcdefgh007"},
+        {good + "2/012\r\nH/012/bcdhf\r\n", 8501, "Incorrect text file format, Unrecognized Line: 2/012"},
         {good + "***END***\r\nwhat is this?\r\n", 8501,
          "Incorrect text file format, Unrecognized Line: what is this?"},
         {r410.left(60) + r410, 8501, merged.constData()},
@@ -148,6 +151,30 @@ TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
     }
     EXPECT_EQ(db.rows(fuellings + " UNION ALL SELECT 1, 1, 1, 1, 1, 1 FROM TransProcessed"), QStringList());
     EXPECT_EQ(db.rows("SELECT * FROM Card WHERE LastDate IS NOT NULL"), QStringList());
+}
+
+TEST(CaptureImport, EndsABlockWithoutAnEndLineWhereTheNextBegins) {
+    const QByteArray block = "/bcdfh\r\n1/I/03122026/0815/1234/1001/01/12500/x\r\n";
+    const FleetDatabase db;
+    EXPECT_EQ(import(db, "7\r\n" + block + "021\r\n012\r\n" + block +
+                             "26031208150312010010012001005000??????????010100012500385900000003\r\n")
+                  .errText,
+              "");
+    EXPECT_EQ(db.row("SELECT SiteID FROM Transactions ORDER BY 1"), "003\n007\n012");
+}
+
+TEST(CaptureImport, LetsNoDuplicateWindAnOdometerBack) {
+    const QByteArray header = "7\r\n/bcdfhk\r\n", morning = "1/I/03122026/0815/1/3001/01/12500/50100/x\r\n",
+                     evening = "2/I/03122026/1815/2/3001/01/12500/50400/x\r\n",
+                     corrected = "3/I/03122026/1915/3/3001/01/12500/50390/x\r\n";
+    const FleetDatabase db;
+    for (const auto &[records, odometer] :
+         {std::pair<QByteArray, const char *>(morning + evening + morning, "50400"),
+          {morning, "50400"},
+          {corrected, "50390"}}) {
+        EXPECT_EQ(import(db, header + records).errText, "");
+        EXPECT_EQ(db.row("SELECT Odometer FROM Card WHERE CardNumber = '3001'"), odometer);
+    }
 }
 
 /// Whatever is left of a file gives the same amounts as the whole of it, or nothing.

@@ -54,6 +54,20 @@ TEST(GaugeImport, GivesEachSiteItsReadingsAfterAPollThatBrokeOff) {
     EXPECT_EQ(db.row("SELECT SiteID FROM SiteTankInventory ORDER BY SiteID"), "003\n012");
 }
 
+TEST(GaugeImport, RefusesALineThatWasCutWithTheNextPollBehindIt) {
+    const FleetDatabase db;
+    for (const QByteArray &line : {reading, delivery, reconciled, QByteArray("***END***\r\n")})
+        for (qsizetype cut = 1; cut <= line.size() - 2; ++cut) {
+            const QByteArray next = "003 03/13/26 02:15\r\n" + reading + "***END***\r\n";
+            EXPECT_NE(import(db, "012\r\n" + reading + line.left(cut) + next).errNumber, 0)
+                << line.left(cut).constData();
+        }
+    EXPECT_NE(import(db, block(reading + "***EN003\r\n" + reading)).errNumber, 0);
+    EXPECT_NE(import(db, block(reading.left(64) + "12\r\n")).errNumber, 0);
+    EXPECT_EQ(db.row(stored), "0|0");
+    EXPECT_EQ(import(db, block(reading.left(64) + "12      \r\n")).errText, "");
+}
+
 TEST(GaugeImport, UpdatesAReconciledDeliveryThatComesAgain) {
     const FleetDatabase db;
     import(db, block(reconciled));

@@ -60,3 +60,18 @@ TEST(IncompleteImport, GivesTheOthersAFreshReason) {
         EXPECT_EQ(db.row("SELECT Reason FROM TransIncomplete"), reason);
     }
 }
+
+TEST(IncompleteImport, NamesTheRecordThatStopsItAndTakesNothingFromADuplicate) {
+    const FleetDatabase db;
+    const QString insert =
+        "INSERT INTO %1 (SiteID, TransNum, Date, Time, Card1, ProdId, Qty, Odometer, ODReason)"
+        " VALUES ('007', '41', '2026-03-12 08:15:00', '08:15:00', '3001', '01', 12.5, '50100', 0)";
+    for (const char *table : {"Transactions", "TransIncomplete"}) db.open().execute(insert.arg(table));
+    db.open().execute("UPDATE Card SET Odometer = '50400', LastDate = '2026-03-12'");
+    EXPECT_EQ(importAgain(db).errText, "");
+    EXPECT_EQ(db.row("SELECT DISTINCT Odometer FROM Card"), "50400");
+
+    db.open().execute("UPDATE TransIncomplete SET ProdId = '99'");
+    EXPECT_EQ(importAgain(db).errText,
+              "Unknown product: 99\nIncomplete transaction 41 of site 007, 2026-03-12 08:15:00, card 3001");
+}

@@ -3,6 +3,8 @@
 #include "fleetdatabase.h"
 #include "platform/forms/messages.h"
 #include "platform/system/component.h"
+#include "platform/system/filelock.h"
+#include "platform/system/wholefile.h"
 
 #include <gtest/gtest.h>
 
@@ -12,7 +14,9 @@
 #include <QElapsedTimer>
 #include <QLabel>
 #include <QPushButton>
+#include <QThread>
 #include <QTimer>
+#include <thread>
 
 namespace {
 std::unique_ptr<Transmute> converterOn(const FleetDatabase &db, const QString &file = {}) {
@@ -52,6 +56,27 @@ TEST(Transmute, KeepsGenerationsOfWhatItImported) {
     converter->TxtFileName = db.write("Gauge.dat", "012\r\nnothing that ends");
     EXPECT_EQ(converter->ImportGauge(3), 8503);
     EXPECT_TRUE(QFile::exists(db.folder() + "/Gauge.dat"));
+}
+
+TEST(Transmute, LeavesAFileThatAPollAddsToAtTheLastMoment) {
+    const FleetDatabase db;
+    const auto converter = converterOn(db, db.write("r410.trn", longPoll(10)));
+    converter->ShowFormRequested = false;
+    const QString path = db.folder() + "/r410.trn";
+    auto lock = std::make_unique<FileLock>(path);
+    std::thread poll([&] {
+        while (!db.log().contains("Transactions Import completed.") && !db.log().contains("Error"))
+            QThread::msleep(10);
+        QThread::msleep(200);  // time to rename the file, for an import that ignores the lock
+        replaceWholeFile(path, longPoll(12));
+        lock.reset();
+    });
+    EXPECT_EQ(converter->ImportTransactions(3), 0);
+    poll.join();
+    EXPECT_FALSE(QFile::exists(db.folder() + "/r410.001"));
+    EXPECT_EQ(converter->ImportTransactions(3), 0);
+    EXPECT_EQ(db.row("SELECT count(*) FROM Transactions"), "12");
+    EXPECT_FALSE(QFile::exists(path));
 }
 
 TEST(Transmute, StopsWhenTheOperatorCancels) {
