@@ -47,6 +47,7 @@ public:
     virtual void Connect() = 0;   // of an open link: connected() or a failure
     virtual void Hangup() = 0;
     void Output(const QByteArray &text);
+    virtual qint64 waiting() const = 0;  // bytes that have yet to go out
 
     eCommState CommState() const { return m_state; }
     int LastError() const { return m_lastError; }  // 0 where there was none

@@ -15,6 +15,7 @@ public:
     void OpenComm() override;
     void Connect() override;
     void Hangup() override;
+    qint64 waiting() const override { return m_socket.bytesToWrite(); }
     QString Settings() const override;
 
 protected:

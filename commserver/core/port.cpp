@@ -2,6 +2,7 @@
 
 #include "domain/protocol.h"
 #include "platform/system/error.h"
+#include "platform/system/wholefile.h"
 
 namespace commserver {
 
@@ -77,7 +78,10 @@ void Port::Hangup() {
 }
 
 void Port::Output(const QByteArray &text) {
-    if (CommState() != COMM_CLOSED) m_link->Output(text);
+    if (CommState() == COMM_CLOSED) return;
+    if (m_link->waiting() <= MostWaiting) return m_link->Output(text);
+    m_logs.error.WriteError(ERR_PORT, "frmPort.Output", "The site does not take what is sent to it");
+    Hangup();
 }
 
 void Port::setTimeout(int milliseconds) {
@@ -138,7 +142,11 @@ void Port::OpenCaptureLog(const QString &name) {
     if (CommState() != COMM_OPEN && !IsConnected())
         m_logs.raise(ERR_PORT, "frmPort.OpenCaptureLog", "Comm Port Not Open or Already Connected");
     if (CaptureOn()) m_logs.raise(ERR_FILE_OPEN, "frmPort.OpenCaptureLog", "Capture File Already Open");
-    m_capture.setFileName(name);
+    try {
+        m_capture.setFileName(regularPath(name));
+    } catch (const Error &error) {
+        m_logs.raise(ERR_FILE_OPEN, "frmPort.OpenCapFile", error.text());
+    }
     if (!m_capture.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
         m_logs.raise(ERR_FILE_OPEN, "frmPort.OpenCapFile", m_capture.errorString());
     m_detailLog.WriteSTAT("Open Capture Log: " + name);
@@ -154,7 +162,11 @@ void Port::CloseCaptureLog() {
 
 /// A capture file holds the traffic of the serial port.
 void Port::capture(const QByteArray &bytes) {
-    if (CaptureOn() && m_type != CONNECT_NETWORK) m_capture.write(bytes);
+    if (!CaptureOn() || m_type == CONNECT_NETWORK || m_capture.write(bytes) == bytes.size()) return;
+    const QString reason = m_capture.errorString() + ": " + m_capture.fileName();
+    m_logs.error.WriteError(ERR_FILE_WRITE, "frmPort.Capture", reason);
+    CloseCaptureLog();
+    emit captureFailed(reason);
 }
 
 }  // namespace commserver

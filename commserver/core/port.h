@@ -20,7 +20,9 @@ public:
     void OpenComm(const LinkSettings &settings);
     void Connect();
     void Hangup();
-    void Output(const QByteArray &text);  // what the operator types
+    /// Ends a link on which more than `MostWaiting` bytes have yet to go out.
+    void Output(const QByteArray &text);
+    static constexpr qint64 MostWaiting = 1 << 20;
 
     eCommState CommState() const { return m_link ? m_link->CommState() : COMM_CLOSED; }
     bool IsConnected() const { return CommState() == COMM_CONNECTED; }
@@ -35,7 +37,7 @@ public:
     void CloseTerminalWindow();
     bool TerminalOpen() const { return m_terminalOpen; }
 
-    void OpenCaptureLog(const QString &name);
+    void OpenCaptureLog(const QString &name);  // a regular file, which it empties
     void CloseCaptureLog();
     bool CaptureOn() const { return m_capture.isOpen(); }
 
@@ -57,7 +59,8 @@ signals:
     void terminalOpened(const QByteArray &held);  // with what had arrived before
     void terminalReceived(const QByteArray &bytes);
     void terminalClosed();
-    void captureChanged(const QString &name);  // empty: none
+    void captureChanged(const QString &name);   // empty: none
+    void captureFailed(const QString &reason);  // it could not be written, and is closed
 
 private:
     void follow(Link &link);

@@ -157,7 +157,7 @@ void QueuedCommands::send(clsClient &, const QString &message) {
     if (!m_connection.isReadyForPort()) return reply(RSP_ERR, ERR_NOT_CONNECTED);
     m_core.port.deviceLink().Flush();
     m_core.port.deviceLink().Transmit(text);
-    reply(RSP_OK);
+    m_core.port.deviceLink().isOpen() ? reply(RSP_OK) : reply(RSP_ERR, ERR_LINK_LOST);
 }
 
 void QueuedCommands::pause(clsClient &client, const QString &message) {

@@ -22,6 +22,7 @@ public:
     SerialLink(const LinkSettings &settings, Logs &logs, clsCommDetailLog &detailLog);
 
     void Hangup() override;
+    qint64 waiting() const override { return m_port.bytesToWrite(); }
 
 protected:
     void write(const QByteArray &text) override { m_port.write(text); }

@@ -51,11 +51,20 @@ void Server::receive(const Message &message) {
 void Server::heartbeat() {
     m_connection.ConnectionStep();
     m_connection.HangupClients();
+    releaseWhatTheGoneHeld();
     m_core.clients.RemoveBadSocketClients();
     if (!m_core.clients.CommDetailClient()) m_core.port.detailLog().CloseLog();
     m_core.killFiles.DeleteAll();
     m_sharing.NextPendingClient();
     endWithoutClients();
+}
+
+void Server::releaseWhatTheGoneHeld() {
+    for (const clsClient *client : m_core.clients.all()) {
+        if (client->SocketOk()) continue;
+        if (client->TerminalOpen) m_core.port.CloseTerminalWindow();
+        if (client->CaptureFile) m_core.port.CloseCaptureLog();
+    }
 }
 
 void Server::endWithoutClients() {

@@ -32,6 +32,7 @@ signals:
 private:
     void receive(const Message &message);
     void heartbeat();
+    void releaseWhatTheGoneHeld();
     void endWithoutClients();
     void finish();
 

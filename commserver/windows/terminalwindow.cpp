@@ -55,6 +55,10 @@ TerminalWindow::TerminalWindow(Port &port)
     connect(&port, &Port::terminalOpened, this, &TerminalWindow::open);
     connect(&port, &Port::terminalReceived, m_screen, &TerminalScreen::write);
     connect(&port, &Port::terminalClosed, this, &TerminalWindow::hide);
+    const auto tellFailure = [this](const QString &reason) {
+        if (isVisible()) showMessage(this, reason, QMessageBox::Critical, "Error");
+    };
+    connect(&port, &Port::captureFailed, this, tellFailure, Qt::QueuedConnection);
     connect(&port, &Port::captureChanged, this, [this](const QString &name) {
         m_openCapture->setEnabled(name.isEmpty());
         m_closeCapture->setEnabled(!name.isEmpty());

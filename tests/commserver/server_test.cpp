@@ -4,6 +4,9 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <csignal>
 #include <ctime>
 #include <QElapsedTimer>
 #include <QSemaphore>
@@ -443,4 +446,67 @@ TEST_F(ServerTest, EndsWhenTheLastClientHasGone) {
     QObject::connect(server.get(), &Server::ended, [&] { ended = true; });
     EXPECT_TRUE(happens([&] { return ended; }));
     EXPECT_TRUE(log("debug.log").endsWith("=== CLOSING DEBUG LOG ===\r\n"));
+}
+
+namespace {
+void join(Client &client, const ConnectRequest &request) {
+    client.ask("200");
+    client.send(connectMessage(request));
+    client.until(RSP_CONNECTED);
+}
+}  // namespace
+
+TEST_F(ServerTest, CapturesIntoRegularFilesOnlyAndTellsOfAFailedWrite) {
+    SerialSite site(1);
+    Client client("Skt_HC");
+    join(client, serialRequest(1));
+    mkfifo(qPrintable(folder.filePath("fifo")), 0600);
+    for (const QString &name :
+         {folder.filePath("fifo"), QString("/dev/null"), folder.filePath("debug.log") + QChar(0) + ".CAP"})
+        EXPECT_EQ(client.ask("250;" + name, SendQueued), "502;902");
+    EXPECT_TRUE(log("debug.log").contains("=== STARTING DEBUG LOG ==="));
+
+    EXPECT_EQ(client.ask("250;" + folder.filePath("full.CAP"), SendQueued), "501");
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{100'000, usual.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    for (int i = 0; i < 3; ++i) client.ask("203;'" + QString(40'000, 'x') + "'", SendQueued);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_TRUE(log("commerr.log").contains("frmPort.Capture"));
+    EXPECT_EQ(client.ask("251", SendQueued), "502;902");
+}
+
+TEST_F(ServerTest, TakesTerminalAndCaptureFileFromAClientThatHasGone) {
+    SerialSite site(1);
+    Client stays("Skt_KELTCom");
+    join(stays, serialRequest(1));
+    const QString capture = "250;" + folder.filePath("a.CAP");
+    for (const QString &command : {QString("114"), capture}) {
+        auto goes = std::make_unique<Client>("Skt_Goes" + command.left(3));
+        join(*goes, serialRequest(1));
+        EXPECT_EQ(goes->ask(command, SendQueued), "501");
+        EXPECT_NE(stays.ask(capture, SendQueued), "501");
+        goes.reset();
+        const QDeadlineTimer end(30'000);
+        while (stays.ask(capture, SendQueued) != "501" && !end.hasExpired()) {
+        }
+        EXPECT_EQ(stays.ask("251", SendQueued), "501");
+    }
+}
+
+TEST_F(ServerTest, HangsUpOnASiteThatTakesNothing) {
+    QTcpServer deaf;  // its calls are never read
+    deaf.listen(QHostAddress::LocalHost);
+    deaf.pauseAccepting();
+    ConnectRequest request = modemRequest(1);
+    request.SitePhone = QStringLiteral("127.0.0.1/%1").arg(deaf.serverPort());
+    Client client("Skt_HC");
+    join(client, request);
+    QString answer = "501";
+    for (int i = 0; i < 500 && answer == "501"; ++i)
+        answer = client.ask("203;'" + QString(60'000, 'x') + "'", SendQueued);
+    EXPECT_EQ(answer, "152");
+    EXPECT_EQ(client.next(), "502;917");
 }
