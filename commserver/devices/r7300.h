@@ -21,6 +21,7 @@ private:
 };
 
 // Its variants differ in the cards that they take, not on the line.
+using clsR7300_Standard = clsR7300;
 using clsR7300_visanet = clsR7300;
 using clsR7300_Multitruck = clsR7300;
 
