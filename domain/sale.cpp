@@ -24,9 +24,14 @@ Amount amount(qint64 units, int decimals, int width) {
 
 Sale saleOf(qint64 qty, qint64 ppg) {
     const Amount quantity = amount(qty, 3, 10), price = amount(ppg, 3, 8);
-    qint64 total;  // in millionths: exact, so that half a cent rounds up
-    if (__builtin_mul_overflow(quantity.units, price.units, &total))
-        throw Error(ErrorNumber::Overflow, "Total is too large: " + quantity.text + " x " + price.text);
-    total = total / 5000 + (total < 0 ? -1 : 1);
-    return {quantity.text, price.text, amount(total / 2, 2, 10).text};
+    return {quantity.text, price.text, amount(totalOf(quantity.units, price.units), 2, 10).text};
+}
+
+qint64 totalOf(qint64 qty, qint64 ppg, int decimals) {
+    qint64 millionths, half = 500'000;
+    if (__builtin_mul_overflow(qty, ppg, &millionths))
+        throw Error(ErrorNumber::Overflow,
+                    QString("Total is too large: %1 x %2").arg(double(qty) / 1000).arg(double(ppg) / 1000));
+    for (int i = 0; i < decimals; ++i) half /= 10;
+    return (millionths / half + (millionths < 0 ? -1 : 1)) / 2;
 }

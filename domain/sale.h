@@ -12,3 +12,6 @@ struct Sale {
 /// From quantity and price in thousandths. Decimals that don't fit the texts are cut off; an amount
 /// that doesn't fit in front of the point gives Overflow.
 Sale saleOf(qint64 qty, qint64 ppg);
+
+/// The total alone, in cents or with up to five other decimals. It is exact, and half a unit rounds up.
+qint64 totalOf(qint64 qty, qint64 ppg, int decimals = 2);

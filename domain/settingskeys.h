@@ -15,3 +15,5 @@ inline constexpr char DatabaseFolder[] = "Db Path";  // of SettingsKey::Database
 inline constexpr char DatabaseName[] = "Db Name";
 inline constexpr char ModemInit[] = "Modem Init";  // of SettingsKey::Server
 }  // namespace SettingName
+
+inline constexpr char DefaultModemInit[] = "AT&FE0V1X4S7=120&C1";

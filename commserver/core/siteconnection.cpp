@@ -98,7 +98,7 @@ LinkSettings SiteConnection::linkSettings() const {
     settings.PhoneNumber = phone.toUpper();
     settings.InitString = toAnsi(Settings(SettingsKey::Server).text(SettingName::ModemInit));
     if (settings.InitString.isEmpty()) {
-        settings.InitString = "AT&FE0V1X4S7=120&C1";
+        settings.InitString = DefaultModemInit;
         m_core.logs.error.WriteLog("No init string in registry, assigning default: " + settings.InitString);
     }
     return settings;

@@ -5,11 +5,9 @@
 #include "texts/console/shell.h"
 
 #include <QApplication>
-#include <QEventLoop>
 #include <QIcon>
 #include <QLabel>
 #include <QScreen>
-#include <QThread>
 #include <QVBoxLayout>
 
 namespace console {
@@ -72,21 +70,7 @@ MsgSplash::MsgSplash(const QString &work, bool AppGoingToExit)
 }
 
 void MsgSplash::run(const std::function<void()> &work) {
-    std::exception_ptr failure;
-    const std::unique_ptr<QThread> thread(QThread::create([&] {
-        try {
-            work();
-        } catch (...) {
-            failure = std::current_exception();
-        }
-    }));
-    QEventLoop windows;
-    connect(thread.get(), &QThread::finished, &windows, &QEventLoop::quit);
-    thread->start();
-    // What other programs send waits, so that nothing else works on the database meanwhile.
-    windows.exec(QEventLoop::ExcludeSocketNotifiers);
-    thread->wait();
-    if (failure) std::rethrow_exception(failure);
+    runOnThread(work);
 }
 
 void MsgSplash::AppChangeText(const QString &text) {

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QEventLoop>
 #include <QThread>
 #include <QTimer>
 #include <QWidget>
@@ -38,4 +39,22 @@ bool waitUntil(const std::function<bool()> &condition, int milliseconds) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
     return true;
+}
+
+void runOnThread(const std::function<void()> &work) {
+    std::exception_ptr failure;
+    const std::unique_ptr<QThread> thread(QThread::create([&] {
+        try {
+            work();
+        } catch (...) {
+            failure = std::current_exception();
+        }
+    }));
+    QEventLoop windows;
+    QObject::connect(thread.get(), &QThread::finished, &windows, &QEventLoop::quit);
+    thread->start();
+    // What other programs send waits, so that nothing else works on the database meanwhile.
+    windows.exec(QEventLoop::ExcludeSocketNotifiers);
+    thread->wait();
+    if (failure) std::rethrow_exception(failure);
 }

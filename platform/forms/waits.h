@@ -19,3 +19,6 @@ void showNow(QWidget *window);
 /// Short waits that keep windows, timers and sockets alive.
 void waitFor(int milliseconds);
 bool waitUntil(const std::function<bool()> &condition, int milliseconds);  // False: the time ran out
+
+/// Does long work on a thread of its own while the windows go on answering. Fails as the work does.
+void runOnThread(const std::function<void()> &work);
