@@ -2,10 +2,10 @@
 
 #include "accounts/accountstab.h"
 #include "cards/cardstab.h"
+#include "config/configuration.h"
 #include "editor/frmtabs.h"
+#include "equipment/equipment.h"
 #include "platform/system/component.h"
-#include "shell/configuration.h"
-#include "shell/equipment.h"
 #include "shell/globals.h"
 #include "shell/reports.h"
 #include "sitecmd/siteclient.h"
@@ -30,6 +30,8 @@ static std::unique_ptr<SiteCommands> siteCommands(frmMain &main) {
 
 Modules consoleModules() {
     Modules modules;
+    modules.configuration = makeConfiguration;
+    modules.equipment = makeEquipment;
     modules.recordEditor = recordEditor;
     modules.siteCommands = siteCommands;
     return modules;

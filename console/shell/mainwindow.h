@@ -35,8 +35,7 @@ public:
     Equipment *equipment() const { return m_equipment.get(); }
     Configuration *configuration() const { return m_configuration.get(); }
 
-    bool AllFormsClosing = false;        // the record editor closes for good, instead of hiding
-    bool UpdateTheSupportTable = false;  // a code table was changed from the main menu
+    bool AllFormsClosing = false;  // the record editor closes for good, instead of hiding
 
     /// Brings the menus and the toolbar in step with the record editor, which calls it at each change.
     void updateCommands();

@@ -29,8 +29,8 @@ RegistryInfo RegistryInfo::load() {
     return info;
 }
 
-void RegistryInfo::SaveRegistryInfo() const {
-    showErrors("frmMain/SaveRegistryInfo", [this] {
+bool RegistryInfo::SaveRegistryInfo() const {
+    return showErrors("frmMain/SaveRegistryInfo", [this] {
         Settings(SettingsKey::Server).set(SettingName::ModemInit, AssignCurModemString);
         Settings database(SettingsKey::Database);
         if (!NoDatabase || gDefaultDBChanged) {

@@ -20,8 +20,8 @@ struct RegistryInfo {
 
     static RegistryInfo load();
     /// The place of the main database stays as it is while there is none, unless the operator has
-    /// just chosen another one.
-    void SaveRegistryInfo() const;
+    /// just chosen another one. False: it failed, and the operator was told.
+    bool SaveRegistryInfo() const;
 
     bool isBackupDue(QDate today) const;
     void saveLastTimeBackup() const;

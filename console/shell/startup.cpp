@@ -16,24 +16,8 @@
 #include "texts/console/shell.h"
 
 #include <QApplication>
-#include <QFileDialog>
 
 namespace console {
-
-/// In place of the options, which the console doesn't have yet.
-static void chooseFile(RegistryInfo &registry) {
-    QString path;
-    while (!CanOpenDatabase(path, "SystemSettings")) {
-        if (!path.isEmpty()) showMessage(nullptr, "You have selected a wrong database, try again.");
-        path = QFileDialog::getOpenFileName(nullptr, "Select The Database", registry.AssignTheDBPath,
-                                            "Halcyon DataBase (*.mdb)");
-        if (path.isEmpty()) return;
-    }
-    registry.AssignTheDBPath = QFileInfo(path).path();
-    registry.AssignDefaltDBName = QFileInfo(path).fileName();
-    gDefaultDBChanged = true;
-    registry.SaveRegistryInfo();
-}
 
 /// Tells the operator why there is no database, and lets him choose one.
 static void chooseDatabase(RegistryInfo &registry, const Modules &modules, const QString &why) {
@@ -42,10 +26,7 @@ static void chooseDatabase(RegistryInfo &registry, const Modules &modules, const
     while (ask(nullptr, why, QMessageBox::Ok | QMessageBox::Help, QMessageBox::Critical) == QMessageBox::Help)
         readHelp("startup");
 
-    if (modules.configuration)
-        modules.configuration()->chooseDatabase(registry);
-    else
-        chooseFile(registry);
+    if (modules.configuration) modules.configuration()->chooseDatabase(registry);
 }
 
 static bool findDatabase(RegistryInfo &registry, const Modules &modules) {

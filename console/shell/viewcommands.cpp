@@ -113,10 +113,8 @@ void ViewCommands::showEditor(RecordEditor::Tab tab) {
 }
 
 void ViewCommands::editCodeTable(int table) {
-    m_main.configuration()->editCodeTable(table, &m_main);
-    if (m_main.UpdateTheSupportTable && m_main.recordEditor())
+    if (m_main.configuration()->editCodeTable(table, &m_main) && m_main.recordEditor())
         m_main.recordEditor()->cards().CardTabSupListBoxUpdate();
-    m_main.UpdateTheSupportTable = false;
 }
 
 void ViewCommands::editOptions() {

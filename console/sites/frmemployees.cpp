@@ -130,7 +130,7 @@ void frmEmployees::choose(int row) {
 bool frmEmployees::offerToSave() {
     if (!fields().changed()) return true;
     QApplication::beep();
-    const QMessageBox::StandardButton answer = askToSave(this, "Do you want to save the changes?");
+    const QMessageBox::StandardButton answer = askToSave(this, text(Text::SaveChangesQuestion));
     if (answer == QMessageBox::No) m_employees.cancel();
     return answer == QMessageBox::No || (answer == QMessageBox::Yes && FormSave());
 }

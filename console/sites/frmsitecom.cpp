@@ -10,8 +10,6 @@
 namespace console {
 
 namespace {
-constexpr const char *phoneKeys = R"([!"#&'()*,\-./;@0-9PRTW])";
-
 std::vector<ListEntry> timeouts() {
     std::vector<ListEntry> minutes;
     for (int i = 1; i <= 60; i += i < 10 ? 1 : 5) minutes.push_back({QString::number(i)});
@@ -40,13 +38,12 @@ LayoutItem frmSiteCom::content() {
     return column({
         row({
             column({
-                group(
-                    "FraDial", text(Text::DialingInformation),
-                    {
-                        textField("txtPhone", text(Text::DialUpPhone), 25).keys(phoneKeys).bind("SitePhone"),
-                        textField("txtPreDial", text(Text::PreDialString), 30).bind("PreDialStr"),
-                        textField("txtPostDial", text(Text::PostDialString), 30).bind("PostDialStr"),
-                    }),
+                group("FraDial", text(Text::DialingInformation),
+                      {
+                          textField("txtPhone", text(Text::DialUpPhone), 25).keys(DialKeys).bind("SitePhone"),
+                          textField("txtPreDial", text(Text::PreDialString), 30).bind("PreDialStr"),
+                          textField("txtPostDial", text(Text::PostDialString), 30).bind("PostDialStr"),
+                      }),
                 group("FraVerify", text(Text::SiteVerifications),
                       {
                           passwordField("txtLogInName", text(Text::Password1), 40)
@@ -86,8 +83,7 @@ void frmSiteCom::showSettings() {
     fields().show(m_settings);
     for (const auto &[list, column] : std::initializer_list<std::pair<DropDown *, const char *>>{
              {m_baud, "Baud"}, {m_stopBits, "StopBits"}, {m_length, "Length"}, {m_parity, "Parity"}})
-        if (hasSettings() && list->currentIndex() < 0 && !m_settings[column].isNull())
-            list->setCurrentIndex(0);
+        if (hasSettings() && !m_settings[column].isNull()) selectOrFirst(*list, m_settings[column]);
 
     if (!m_isR410) return;
     // An R410 has one password; older versions stored a placeholder where there was none.

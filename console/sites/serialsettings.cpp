@@ -27,4 +27,8 @@ std::vector<ListEntry> parities() {
     return {{"None", "N"}, {"Odd", "O"}, {"Even", "E"}, {"Mark", "M"}, {"Space", "S"}};
 }
 
+void selectOrFirst(DropDown &list, const Value &data) {
+    if (!list.select(data)) list.setCurrentIndex(0);
+}
+
 }  // namespace console

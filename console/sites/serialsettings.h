@@ -11,4 +11,10 @@ std::vector<ListEntry> dataBits();
 std::vector<ListEntry> stopBits();
 std::vector<ListEntry> parities();
 
+/// Chooses the entry with this data, or else the first one.
+void selectOrFirst(DropDown &list, const Value &data);
+
+/// What a modem can dial.
+inline constexpr const char *DialKeys = R"([!"#&'()*,\-./;@0-9PRTW])";
+
 }  // namespace console

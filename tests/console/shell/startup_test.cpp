@@ -1,4 +1,6 @@
 #include "console/shell/startup.h"
+#include "console/config/configuration.h"
+#include "console/config/frmoptions.h"
 #include "console/shell/common.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
@@ -11,8 +13,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
 #include <QApplication>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -28,12 +30,12 @@ class StartUp : public testing::Test {
 protected:
     StartUp() {
         QFile(Settings::file()).remove();
+        modules.configuration = makeConfiguration;
         QObject::connect(&watch, &QTimer::timeout, [this] {
-            auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
-            if (!dialog) return;
-            if (chosen.isEmpty()) return dialog->reject();
-            dialog->findChild<QLineEdit *>("fileNameEdit")->setText(chosen);
-            static_cast<QDialog *>(dialog)->accept();
+            auto *options = qobject_cast<frmOptions *>(QApplication::activeModalWidget());
+            if (!options) return;
+            if (!chosen.isEmpty()) options->fileLocations().useDatabase(chosen);
+            options->findChild<QAbstractButton *>(chosen.isEmpty() ? "cmdCancel" : "cmdOK")->click();
         });
         watch.start(50);
     }
@@ -46,6 +48,7 @@ protected:
     }
 
     QTemporaryDir folder;
+    Modules modules;
     QString chosen;
     QStringList told;
     QTimer watch;
@@ -57,7 +60,7 @@ protected:
 }  // namespace
 
 TEST_F(StartUp, EndsWhenTheOperatorChoosesNoDatabase) {
-    EXPECT_FALSE(StartUpApplication({}));
+    EXPECT_FALSE(StartUpApplication(modules));
     EXPECT_EQ(told, QStringList({text(Text::NoDatabasePath) + "\n" + text(Text::NoDatabaseName) + "\n\n" +
                                      text(Text::SelectDatabaseInOptions),
                                  text(Text::CriticalError) + "\n" + text(Text::NoDatabaseSelected)}));
@@ -66,7 +69,7 @@ TEST_F(StartUp, EndsWhenTheOperatorChoosesNoDatabase) {
 
 TEST_F(StartUp, UsesTheDatabaseThatTheOperatorChooses) {
     chosen = database("HFW.mdb");
-    ASSERT_TRUE(StartUpApplication({}));
+    ASSERT_TRUE(StartUpApplication(modules));
     EXPECT_EQ(told.size(), 1);
     EXPECT_TRUE(gMainForm->isVisible());
     EXPECT_EQ(gDBPath, chosen);
@@ -87,7 +90,7 @@ TEST_F(StartUp, NamesTheDatabaseThatIsGone) {
     Settings(DatabaseKey).set("Db Path", folder.path());
     Settings(DatabaseKey).set("Db Name", "HFW.mdb");
     chosen = database("moved.mdb");
-    EXPECT_FALSE(StartUpApplication({}));
+    EXPECT_FALSE(StartUpApplication(modules));
     EXPECT_EQ(told, QStringList(text(Text::CriticalError) + "\n\n" + text(Text::CouldNotLocateFile) + " " +
                                 folder.filePath("HFW.mdb") + "\n" + text(Text::CorrectInOptions)));
     EXPECT_EQ(Settings(DatabaseKey).text("Db Name"), "moved.mdb") << "for the next start";
@@ -96,14 +99,14 @@ TEST_F(StartUp, NamesTheDatabaseThatIsGone) {
 TEST_F(StartUp, TellsWhyADatabaseCannotBeUpdated) {
     chosen = database("HFW.mdb");
     database("Backup of HFW.mdb");
-    EXPECT_FALSE(StartUpApplication({}));
+    EXPECT_FALSE(StartUpApplication(modules));
     EXPECT_TRUE(told.last().startsWith("Error during update.\n9001\n")) << qPrintable(told.last());
     EXPECT_EQ(gMainForm, nullptr);
 }
 
 TEST_F(StartUp, NamesAComponentThatIsMissing) {
     chosen = database("HFW.mdb");
-    Modules modules;
+
     modules.siteCommands = [](frmMain &) -> std::unique_ptr<SiteCommands> {
         throw Error(ErrorNumber::ComponentMissing, "libConduit.so");
     };
@@ -140,6 +143,6 @@ TEST_F(StartUp, SaysThatADatabaseIsLostInsteadOfGettingANewOne) {
     ASSERT_TRUE(prepare());
     ASSERT_TRUE(QFile::remove(folder.filePath("HFW.mdb")));
     ASSERT_TRUE(prepare());
-    EXPECT_FALSE(StartUpApplication({}));
+    EXPECT_FALSE(StartUpApplication(modules));
     EXPECT_TRUE(told.value(0).contains(text(Text::CouldNotLocateFile)));
 }

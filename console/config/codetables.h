@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/database/database.h"
+
+#include <span>
+
+namespace console {
+
+/// Up to sixteen rows of a table of codes to which cards and transactions refer.
+struct CodeTable {
+    static constexpr int Lines = 16;
+
+    const char *title;
+    const char *name;
+    const char *codeField;
+    const char *code61Field = nullptr;  // the code by which TW6100 controllers know a row
+    bool isOfProducts = false;          // with a short name and `AffectsMPG`
+    int firstRow = 0;
+    int firstFixedLine = Lines;  // from here on the descriptions are the system's own
+};
+std::span<const CodeTable> codeTables();  // in the order of Configuration::CodeTable
+
+/// What a table hasn't is empty.
+struct CodeRow {
+    QString code, code61, description, shortName;
+    bool affectsMpg = false;
+
+    bool operator==(const CodeRow &) const = default;
+};
+using CodeRows = std::vector<CodeRow>;
+
+CodeRows readCodes(const Database &db, const CodeTable &table);
+/// Stores what differs from the rows as they were read: all of it, or nothing.
+void storeCodes(Database db, const CodeTable &table, const CodeRows &read, const CodeRows &edited);
+
+}  // namespace console
