@@ -1,0 +1,63 @@
+#include "benchmark.h"
+
+#include "console/config/archive.h"
+#include "console/config/repricing.h"
+#include "tests/console/config/transactions.h"
+#include "tests/console/editor/currentdatabase.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+using namespace console;
+
+/// Archiving half of a million transactions and repricing all of them, against the bare statements.
+int main(int argc, char **argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    const QTemporaryDir folder;
+    const QString original = folder.filePath("original.mdb"), path = folder.filePath("HFW.mdb");
+    makeCurrentDatabase(folder.path(), "original.mdb");
+    addYearOfTransactions(Workspace().open(original), 1'000'000);
+
+    const auto onFreshCopy = [&](const std::function<void()> &work) {
+        return [&, work] {
+            QFile::copy(original, path);
+            compactDatabase(programFolder() + "archTmpl.dat", archivePath(path));
+            const double time = seconds(work);
+            removeDatabase(path);
+            removeDatabase(archivePath(path));
+            return time;
+        };
+    };
+    const auto bareArchive = [&] {
+        Workspace workspace;
+        Database db = workspace.open(path);
+        db.execute("ATTACH ? AS archive", archivePath(path));
+        Transaction moving(workspace);
+        db.execute(
+            "INSERT INTO archive.Transactions SELECT * FROM main.Transactions WHERE Date <= '2025-07-01 "
+            "23:59:00'");
+        db.execute("DELETE FROM main.Transactions WHERE Date <= '2025-07-01 23:59:00'");
+        moving.commit();
+    };
+    const auto ourArchive = [&] {
+        Progress progress;
+        if (ExecuteArchive(path, {2025, 7, 1}, progress).moved < 495'000)
+            qFatal("too few rows were archived");
+    };
+    const auto bareReprice = [&] {
+        Workspace().open(path).execute(
+            "UPDATE Transactions SET PPG = 2.57, TransTotal = round(Qty * 2.57, 2) WHERE +Date BETWEEN "
+            "'2025-01-01'"
+            " AND '2025-12-31 23:59:00' AND ProdId IN ('01', '02', '03', '04') AND NOT NetworkTrans");
+    };
+    const auto ourReprice = [&] {
+        Progress progress;
+        const Repricing year{
+            {{1, 2570}, {2, 2670}, {3, 2770}, {4, 3019}}, {2025, 1, 1}, {2025, 12, 31}, true};
+        if (reprice(path, year, progress)->at(4) != 250'000) qFatal("too few rows were repriced");
+    };
+    return runBenchmarks({{"archive", 2, onFreshCopy(bareArchive), onFreshCopy(ourArchive)},
+                          {"reprice", 2, onFreshCopy(bareReprice), onFreshCopy(ourReprice)}},
+                         argc, argv);
+}
