@@ -1,6 +1,123 @@
 #include "accountrecords.h"
 
+#include "domain/systemsettings.h"
+#include "texts/console/accounts.h"
+
+#include <cmath>
+
 namespace console {
+
+static bool differs(const QString &a, const QString &b) {
+    return a.compare(b, Qt::CaseInsensitive) != 0;
+}
+
+static std::optional<AccountFault> IsItExisted(const Database &db, AccountFault::Kind kind,
+                                               const QString &number) {
+    constexpr int cardsKept = 2;  // as `DelType`
+    const bool isOwn = kind == AccountFault::NumberTaken;
+    const QString field = isOwn ? "AcctNum" : "Qul2Acct";
+    for (const Row &row : db.read("SELECT Deleted, DelType FROM Account WHERE " + field + " = ?", number)) {
+        if (row[0].toBool())
+            return AccountFault{kind, text(Text::AccountWasDeleted), row[1].toInt() == cardsKept};
+        return AccountFault{kind, text(isOwn ? Text::AccountNumberInUse : Text::SystemAccountInUse)};
+    }
+    return {};
+}
+
+std::optional<AccountFault> faultOfAccount(const Database &db, const AccountEntry &entry,
+                                           const AccountEntry &stored, bool needsSystemNumber) {
+    using enum AccountFault::Kind;
+    if (entry.number.isEmpty()) return AccountFault{NoNumber, text(Text::AccountNumberRequired)};
+    if (differs(entry.number, stored.number))
+        if (const auto fault = IsItExisted(db, NumberTaken, entry.number)) return fault;
+    if (entry.name.isEmpty()) return AccountFault{NoName, text(Text::AccountNameRequired)};
+
+    if (!needsSystemNumber) return {};
+    if (entry.systemNumber.isEmpty()) return AccountFault{NoSystemNumber, text(Text::SystemAccountRequired)};
+    if (!differs(entry.systemNumber, stored.systemNumber)) return {};  // once stored, it can't be changed
+    const int number = entry.systemNumber.toInt();
+    if (number <= 0) return AccountFault{SystemNumberRefused, text(Text::SystemAccountReserved)};
+    if (number > 250) return AccountFault{SystemNumberRefused, text(Text::SystemAccountTooHigh)};
+    return IsItExisted(db, SystemNumberTaken, entry.systemNumber);
+}
+
+QString paddedSystemNumber(const QString &entry) {
+    bool isNumber;
+    const double number = entry.toDouble(&isNumber);
+    return isNumber && number >= 0 ? QString::number(std::round(number), 'f', 0).rightJustified(4, '0')
+                                   : entry;
+}
+
+namespace {
+/// The fields of `CardDefaults` that `AccountCard` has too, and what an empty one stands for.
+struct CardDefault {
+    const char *field;
+    Value empty = "";
+    bool isPrompt = true;  // which only some controllers have
+};
+const CardDefault cardDefaults[] = {
+    {"DailyAlloc", "", false},
+    {"MonthAlloc", "", false},
+    {"Update", {}, false},
+    {"ProdRestrictCode", "00", false},
+    {"QtyRestrictCode", "00", false},
+    {"StatCode", "00", false},
+    {"ExpDate", {}, false},
+    {"PromptSeq"},
+    {"Verify1Data"},
+    {"Verify2Data"},
+    {"Verify3Data"},
+    {"Verify1LetterCode"},
+    {"Verify2LetterCode"},
+    {"Verify3LetterCode"},
+    {"ScriptSetId"},
+    {"ScriptIdVerify1"},
+    {"ScriptIdVerify2"},
+    {"ScriptIdVerify3"},
+    {"Verify1Retries", "0"},
+    {"Verify2Retries", "0"},
+    {"Verify3Retries", "0"},
+    {"V1InvalidateBadData", false},
+    {"V2InvalidateBadData", false},
+    {"V3InvalidateBadData", false},
+};
+}  // namespace
+
+void addAccountCard(Database db, const QString &account, const SystemSettings &settings) {
+    db.execute("DELETE FROM AccountCard WHERE AcctNum = ?", account);  // left by an earlier account
+    Recordset card = db.edit("SELECT * FROM AccountCard WHERE AcctNum = ?", account);
+    card.add();
+    card["AcctNum"] = account;
+    const bool hasPrompts = settings.AnyMulti || settings.Any6100s;
+    for (const Row &row : db.read("SELECT * FROM CardDefaults WHERE CardType = 'A'"))
+        for (const auto &[field, empty, isPrompt] : cardDefaults)
+            if (hasPrompts || !isPrompt) card[field] = row[field].isNull() ? empty : row[field];
+    card["New"] = settings.UseAcctsOnSys;
+    card.update();
+}
+
+void markAccountModified(Database db, const QString &account) {
+    db.execute("UPDATE AccountCard SET Modified = TRUE WHERE AcctNum = ?", account);
+}
+
+void UpdateAllWithModifiedAccount(Database db, const QString &number, const QString &before) {
+    if (differs(number, before)) db.execute("DELETE FROM AccountCard WHERE AcctNum = ?", number);
+    for (const QString table : {"AccountCard", "Card", "CardDeleted", "Transactions", "TransIncomplete"})
+        db.execute("UPDATE " + table + " SET AcctNum = ? WHERE AcctNum = ?", number, before);
+}
+
+void AcctUpdateAssociatedCards(Database db, const QString &account) {
+    db.execute("UPDATE Card SET Modified = TRUE WHERE AcctNum = ?", account);
+}
+
+bool NoAssociatedCards(const Database &db, const QString &account) {
+    return db.value("SELECT 1 FROM Card WHERE AcctNum = ? LIMIT 1", account).isNull();
+}
+
+void DelAllAssociatedCards(Database db, const QString &account) {
+    db.execute("DELETE FROM Card WHERE AcctNum = ?", account);
+    db.execute("DELETE FROM AccountCard WHERE AcctNum = ?", account);
+}
 
 bool transUpdateLastUseDate(Database db, const QString &account, QDate day) {
     return db.execute(

@@ -1,29 +1,38 @@
 #pragma once
 
+#include "accountrecords.h"
 #include "console/editor/recordtab.h"
-#include "console/shell/recordeditor.h"
-#include "texts/console/editor.h"
-#include "texts/console/menus.h"
 
 namespace console {
 
-/// The accounts, an empty page yet.
+/// The accounts, and the way to the card defaults that a new one gets.
 class AccountsTab : public RecordTab {
     Q_OBJECT
 public:
-    explicit AccountsTab(const TabContext &context)
-        : RecordTab(context,
-                    {.caption = Text::AccountsCaption,
-                     .name = Text::MenuReportAccounts,
-                     .browsing = Text::BrowsingAccounts,
-                     .changed = Text::AccountChanged,
-                     .adding = Text::AddingAccount,
-                     .saving = Text::SavingAccount},
-                    "Acct") {}
+    explicit AccountsTab(const TabContext &context);
+
+    QString statusText() const override;
+    void describe(EditorState &state) const override;
+    void followSettings() override;
+    void toggleCardDefaults() override;
+
+protected:
+    void load(const QString &field, Qt::SortOrder order) override;
+    bool store() override;
+    bool confirmRemoval() override;
+    void removeRecord() override;
+    void tellWhyNotRemoved(const Error &error) override;
+    void recordShown() override;
 
 private:
-    void load(const QString &, Qt::SortOrder) override {}
-    bool store() override { return false; }
+    LayoutItem content();
+    bool tidy();
+    void refuse(const AccountFault &fault);
+    void editCardValues(const QString &account);
+
+    TextField *m_number, *m_systemNumber, *m_name, *m_lastUse;
+    AccountEntry m_stored;  // as it was when it was shown; empty for a new account
+    bool m_editsDefaults = false;
 };
 
 }  // namespace console

@@ -14,6 +14,8 @@ signals:
     void accountsChanged();  // there are others, or they hold other values
     void cardsChanged();     // likewise
     void transactionsChanged();
+    void accountRenumbered(const QString &before, const QString &now);
+    void codeTablesChanged();
     void controllersChanged();  // the sites have others now; SystemSettingsFlags tells which
     void fuelProvidersChanged();
 };

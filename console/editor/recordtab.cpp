@@ -44,6 +44,11 @@ void RecordTab::setContent(const LayoutItem &content) {
     connect(&m_source, &DataSource::rowShown, this, &RecordTab::showRecord);
 }
 
+Value RecordTab::stored(const char *field) const {
+    const Recordset &rows = m_source.rows();
+    return isNew() || !m_source.hasRow() ? Value() : rows.valueAt(rows.position(), rows.fieldIndex(field));
+}
+
 // ---- What can be done ----
 
 bool RecordTab::isNew() const {

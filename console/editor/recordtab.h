@@ -75,7 +75,8 @@ protected:
     LayoutItems recordButtons();
     void setContent(const LayoutItem &content);
     Fields &fields() { return *m_fields; }
-    QMenu &menu() { return *m_menu; }  // of the grid's header
+    Value stored(const char *field) const;  // of the current record; Null for a new one, and without one
+    QMenu &menu() { return *m_menu; }       // of the grid's header
     void updateState();
     void showSorted(const QString &field, Qt::SortOrder order = Qt::AscendingOrder);  // through load()
 

@@ -202,15 +202,9 @@ void SitesTab::recordShown() {
 }
 
 void SitesTab::describe(EditorState &state) const {
-    const QString system = stored("System");
+    const QString system = stored("System").toString();
     state.canResendCards =
         siteId() != ReservedSite && !system.isEmpty() && system.toInt() != SystemCode::R410;
-}
-
-QString SitesTab::stored(const char *field) const {
-    const Recordset &sites = source().rows();
-    if (isNew() || !source().hasRow()) return {};
-    return sites.valueAt(sites.position(), sites.fieldIndex(field)).toString();
 }
 
 // ---- Checks ----

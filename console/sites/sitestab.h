@@ -35,9 +35,8 @@ private:
     void editConnection();
     void updateControllers();
 
-    QString stored(const char *field) const;  // empty for a new site
-    QString siteId() const { return stored("SiteID"); }
-    Site site() const { return {siteId(), stored("Name")}; }
+    QString siteId() const { return stored("SiteID").toString(); }  // empty for a new site
+    Site site() const { return {siteId(), stored("Name").toString()}; }
 
     TextField *m_id, *m_name, *m_shortName, *m_networkNumber;
     DropDown *m_system, *m_provider;

@@ -1,0 +1,214 @@
+#include "accountstab.h"
+
+#include "console/cards/frmadvanced.h"
+#include "console/shell/common.h"
+#include "console/shell/configuration.h"
+#include "console/shell/systemsettings.h"
+#include "platform/database/schema.h"
+#include "platform/forms/form.h"
+#include "texts/console/accounts.h"
+#include "texts/console/editor.h"
+#include "texts/console/menus.h"
+
+#include <QApplication>
+
+namespace console {
+
+namespace {
+const RecordTab::Texts accountTexts = {.caption = Text::AccountsCaption,
+                                       .name = Text::MenuReportAccounts,
+                                       .browsing = Text::BrowsingAccounts,
+                                       .changed = Text::AccountChanged,
+                                       .adding = Text::AddingAccount,
+                                       .saving = Text::SavingAccount,
+                                       .helpPage = "accounts"};
+
+std::vector<GridColumn> columns() {
+    return {
+        {"AcctNum", text(Text::AccountIdColumn), 12},
+        {"Name", text(Text::AccountNameColumn), 22},
+        {"ContName", text(Text::AccountContactColumn), 14},
+        {"Phone", text(Text::AccountPhoneColumn), 13},
+        {"NumberOfCards", text(Text::AccountCardsColumn)},
+        {"Address1", text(Text::AccountAddressColumn), 16},
+        {"City", text(Text::AccountCityColumn), 11},
+        {"State", text(Text::AccountStateColumn)},
+        {"ZipCode", "ZipCode"},
+    };
+}
+}  // namespace
+
+AccountsTab::AccountsTab(const TabContext &context)
+    : RecordTab(context, accountTexts, "Acct", "dbgAccts", columns()) {
+    setContent(content());
+    connect(&news(), &RecordNews::accountsChanged, this, &RecordTab::refresh);
+    logErrors("frmtabs/AcctLoadDataBase", [this] { showSorted("AcctNum"); });
+}
+
+LayoutItem AccountsTab::content() {
+    const auto plain = [](const char *name, TextEntry label, int limit, const char *field) {
+        return textField(name, text(label), limit).keys(Keys::AlphaNum).bind(field);
+    };
+    DateField *opened;
+    const LayoutItem address = column({
+        row({
+            plain("AcctTxtNumber", Text::AccountIdLabel, 20, "AcctNum")
+                .check([this] { return tidy(); })
+                .to(m_number),
+            textField("AcctTxt_Qul2AcctNum", text(Text::SystemAccountLabel), 4)
+                .keys(Keys::Decimal)
+                .bind("Qul2Acct")
+                .check([this] { return tidy(); })
+                .to(m_systemNumber),
+        }),
+        textField("AcctTxtName", text(Text::AccountNameLabel), 50).bind("Name").to(m_name),
+        plain("AcctTxtAddress1", Text::AccountAddressLabel, 35, "Address1"),
+        plain("AcctTxtAddress2", {}, 35, "Address2"),
+        plain("AcctTxtCity", Text::AccountCityLabel, 50, "City"),
+        row({plain("AcctTxtState", Text::AccountStateLabel, 20, "State"),
+             plain("AcctTxtZipCode", Text::AccountZipLabel, 10, "ZipCode")}),
+        plain("AcctTxtContect", Text::AccountContactLabel, 50, "ContName"),
+        textField("AcctTxtPhone", text(Text::AccountPhoneLabel), 30).keys(Keys::Phone).bind("Phone"),
+        textField("AcctTxtFax", text(Text::AccountFaxLabel), 30).keys(Keys::Phone).bind("Fax"),
+    });
+    const LayoutItem details = column({
+        textField("AcctTxtEmail", text(Text::AccountEMailLabel), 50).bind("EMail"),
+        row({
+            dateField("AcctDtpOpenDate", text(Text::AccountOpenedLabel)).bind("OpenDate").to(opened),
+            textField("AcctTxtLastUse", text(Text::AccountLastUsedLabel), 12).disabled().to(m_lastUse),
+        }),
+        textField("AcctTxtUser1", text(Text::AccountUser1Label), 50).bind("User1"),
+        textField("AcctTxtUser2", text(Text::AccountUser2Label), 50).bind("User2"),
+        textField("AcctTxtUser3", text(Text::AccountUser3Label), 50).bind("User3"),
+        textField("AcctTxtUser4", text(Text::AccountUser4Label), 50).bind("User4"),
+        notesField("AcctTxtMemo", text(Text::AccountNotesLabel)).bind("Memo"),
+    });
+    opened->setDateRange({1980, 1, 1}, {2100, 12, 31});
+
+    LayoutItem reprice = button("AcctCmdPrice", text(Text::RepriceButton), [this] {
+        context().configuration->reprice(this);
+        emit news().transactionsChanged();
+    });
+    if (!context().configuration) reprice.disabled();
+    LayoutItems commands = recordButtons();
+    commands.push_back(buttons({
+        button("AcctCmdAdvanced", text(Text::DruAccountButton), [this] { editCardValues(m_stored.number); })
+            .hidden(),
+        reprice,
+    }));
+    return column({&grid(), row({address, details}), row(commands)});
+}
+
+// ---- Showing accounts ----
+
+void AccountsTab::load(const QString &field, Qt::SortOrder order) {
+    const char *direction = order == Qt::DescendingOrder ? " DESC" : "";
+    source().open(
+        db().edit(Query{.table = "Account", .where = "NOT Deleted", .order = quotedName(field) + direction}));
+}
+
+void AccountsTab::followSettings() {
+    m_systemNumber->setVisible(SystemSettingsFlags.UseAcctsOnSys);
+}
+
+void AccountsTab::recordShown() {
+    m_stored = {stored("AcctNum").toString(), stored("Name").toString(), stored("Qul2Acct").toString()};
+    const bool hasAccount = isNew() || source().hasRow();
+    fields().lock(!hasAccount);
+    m_systemNumber->setEnabled(hasAccount && m_stored.systemNumber.isEmpty());
+    m_lastUse->setText(shownText(stored("LastDate").toDate()));
+    if (isNew()) m_number->setFocus();
+}
+
+QString AccountsTab::statusText() const {
+    return m_editsDefaults ? "Pop up the default button to turn off editing DRU Account Card Default mode."
+                           : RecordTab::statusText();
+}
+
+void AccountsTab::describe(EditorState &state) const {
+    if (state.tab != RecordEditor::Accounts) return;
+    state.editsCardDefaults = m_editsDefaults;
+    state.canEditCardDefaults = !isNew();
+}
+
+// ---- The defaults for the cards of new accounts ----
+
+void AccountsTab::toggleCardDefaults() {
+    if (!offerToSave(text(Text::SaveRecordQuestion))) return;
+    m_editsDefaults = !m_editsDefaults;
+    setEnabled(!m_editsDefaults);
+    updateState();
+    if (m_editsDefaults) editCardValues({});
+}
+
+void AccountsTab::editCardValues(const QString &account) {
+    frmAdvanced(context(), account, window()).exec();
+    updateState();
+}
+
+// ---- Changing accounts ----
+
+bool AccountsTab::tidy() {
+    if (m_number->text() != m_stored.number) m_number->setText(m_number->text().trimmed());
+    if (m_systemNumber->isEnabled()) m_systemNumber->setText(paddedSystemNumber(m_systemNumber->text()));
+    return true;
+}
+
+void AccountsTab::refuse(const AccountFault &fault) {
+    using enum AccountFault::Kind;
+    if (fault.kind == SystemNumberRefused) QApplication::beep();
+    showMessage(this, fault.message,
+                fault.kind == NoNumber ? QMessageBox::Critical
+                : fault.awaitsRemoval  ? QMessageBox::Warning
+                                       : QMessageBox::Information);
+    if (fault.kind == NumberTaken) m_number->clear();
+    (fault.kind <= NumberTaken ? m_number : fault.kind == NoName ? m_name : m_systemNumber)->setFocus();
+}
+
+bool AccountsTab::store() {
+    tidy();
+    const AccountEntry before = m_stored, entry = {m_number->text(), m_name->text(), m_systemNumber->text()};
+    const bool usedOnSites = SystemSettingsFlags.UseAcctsOnSys;
+    if (const auto fault = faultOfAccount(db(), entry, before, usedOnSites)) {
+        refuse(*fault);
+        return false;
+    }
+
+    const BusyPointer busy;
+    const bool isRenumbered = !isNew() && entry.number != before.number;
+    const bool resendsCards = usedOnSites && entry.systemNumber != before.systemNumber;
+    fields().store(source().rows());
+    Transaction saving(context().workspace);
+    if (isRenumbered) UpdateAllWithModifiedAccount(db(), entry.number, before.number);
+    if (resendsCards) AcctUpdateAssociatedCards(db(), entry.number);
+    isNew() ? addAccountCard(db(), entry.number, SystemSettingsFlags)
+            : markAccountModified(db(), entry.number);
+    source().save(&saving);
+
+    if (isRenumbered) emit news().accountRenumbered(before.number, entry.number);
+    emit news().accountsChanged();
+    if (isRenumbered || resendsCards) emit news().cardsChanged();
+    if (isRenumbered) emit news().transactionsChanged();
+    return true;
+}
+
+bool AccountsTab::confirmRemoval() {
+    return NoAssociatedCards(db(), m_stored.number) ||
+           ask(this, text(Text::DeleteAccountCardsQuestion)) == QMessageBox::Yes;
+}
+
+void AccountsTab::removeRecord() {
+    Transaction removing(context().workspace);
+    DelAllAssociatedCards(db(), m_stored.number);
+    source().remove();
+    removing.commit();
+    emit news().accountsChanged();
+    emit news().cardsChanged();
+}
+
+void AccountsTab::tellWhyNotRemoved(const Error &error) {
+    showMessage(this, error.text() + "\n\n" + text(Text::AccountNotDeleted), QMessageBox::Warning);
+    writeToErrorLog(error, "TWDBUtil/DeleteTheAccount");
+}
+
+}  // namespace console

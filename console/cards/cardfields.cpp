@@ -1,0 +1,143 @@
+#include "cardfields.h"
+
+#include "cardrecords.h"
+#include "domain/systemsettings.h"
+#include "platform/forms/messages.h"
+#include "texts/console/cards.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QLabel>
+#include <QRegularExpression>
+
+namespace console {
+
+static bool refuse(QWidget *field, const QString &message,
+                   QMessageBox::Icon icon = QMessageBox::Information) {
+    QApplication::beep();
+    showMessage(field, message, icon);
+    field->setFocus();
+    return false;
+}
+
+CardFields::CardFields(const TabContext &context, QWidget *page)
+    : m_db(context.db), m_page(page), m_codes(new CodeLists(context, page)) {}
+
+LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
+    const auto numeric = [](const char *name, TextEntry label, int limit, const char *field) {
+        return textField(name, text(label), limit).keys(Keys::Decimal).bind(field);
+    };
+    const LayoutItem card = column({
+        textField("cardTxtCdNumber", text(Text::CardNumberLabel), 4)
+            .keys(Keys::Digits)
+            .width(19)
+            .bind("CardNumber")
+            .check([this] { return tidyNumber(); })
+            .to(m_number),
+        textField("cardTxtName", text(Text::CardNameLabel), 50).width(19).to(m_name),
+        textField("cardTxtShort", text(Text::CardShortNameLabel), 9).keys("[^/]").width(12).to(m_short),
+        numeric("cardTxtPin", Text::CardPinLabel, 4, "Pin").secret().width(6).to(m_pin),
+        numeric("cardTxtOdom", Text::CardOdometerLabel, 8, "").to(m_odometer),
+        dateField("cardDtpExpDate", text(Text::CardExpiryLabel)).optional().bind("ExpDate").disabled(),
+        numeric("cardTxtDAlloc", Text::CardDailyLabel, 6, "DailyAlloc").disabled(),
+        numeric("cardTxtMAlloc", Text::CardMonthlyLabel, 6, "MonthAlloc").disabled(),
+    });
+    const LayoutItem rules = column({
+        m_codes->line(CodeLists::Status, text(Text::CardStatusLabel)),
+        m_codes->line(CodeLists::Products, text(Text::CardProductsLabel)),
+        m_codes->line(CodeLists::Quantity, text(Text::CardQuantityLabel)),
+        m_codes->line(CodeLists::Reasonability, text(Text::CardReasonabilityLabel)),
+        textField("cardTxtUser1", text(Text::CardUser1Label), 50).bind("User1"),
+        textField("cardTxtUser2", text(Text::CardUser2Label), 50).bind("User2"),
+        numeric("cardTxtEstMPG", Text::CardEstimateLabel, 2, "EstMPG").to(m_estimate),
+        row({numeric("cardTxtMPGRange", Text::CardRangeLabel, 3, "MPGRange").to(m_range),
+             button("CardCmdAppToAll", text(Text::ApplyToAllCards), applyToAll).to(m_applyToAll)}),
+    });
+    QCheckBox *isR410;
+    const LayoutItem switches = column({
+        group("transFraCSInfo", text(Text::CardSwitches),
+              {
+                  checkBox("cardChkOdom", text(Text::CardAllowsOdometer)).bind("OdomEntry"),
+                  checkBox("cardChkMisc", text(Text::CardAllowsMisc)).bind("MiscEntry"),
+                  checkBox("cardChkLang", text(Text::CardSecondLanguage)).bind("SecondLanguage").disabled(),
+                  checkBox("cardChkUpdate", text(Text::CardUpdateSwitch)).bind("Update").disabled(),
+                  checkBox("cardChkR410", text(Text::CardIsR410)).disabled().to(isR410),
+              }),
+        column({notesField("cardTxtMemo", text(Text::CardNotesLabel)).to(m_notes)}),
+    });
+    isR410->setChecked(true);
+    m_codes->list(CodeLists::Reasonability)->setEnabled(false);
+    m_codes->LoadListBoxes();
+    // A new number goes on from what the defaults begin it with.
+    QObject::connect(qApp, &QApplication::focusChanged, m_number,
+                     [number = m_number](QWidget *, QWidget *now) {
+                         if (now == number) number->end(false);
+                     });
+    return row({card, rules, switches});
+}
+
+void CardFields::bind(Fields &fields, bool toDefaults) const {
+    const std::pair<QWidget *, const char *> ofCardsOnly[] = {
+        {m_name, "Name"}, {m_short, "ShortName"}, {m_odometer, "Odometer"}, {m_notes, "Memo"}};
+    for (const auto &[control, field] : ofCardsOnly) {
+        fields.bind(control, toDefaults ? "" : field);
+        setControlValue(control, {});
+    }
+    fields.bind(m_codes->list(CodeLists::Reasonability), toDefaults ? "Reasonability" : "ReasonCode");
+}
+
+void CardFields::follow(const SystemSettings &settings) const {
+    for (QWidget *control : std::initializer_list<QWidget *>{m_estimate, m_range, m_applyToAll})
+        control->setVisible(settings.BadOd_EstMPG);
+}
+
+void CardFields::enable(std::initializer_list<const char *> names, bool enabled) const {
+    for (const char *name : names) m_page->findChild<QWidget *>(name)->setEnabled(enabled);
+}
+
+void CardFields::arrangeFor(Showing showing, const QString &cardType) {
+    m_showing = showing;
+    const bool any = showing != Nothing, isCard = any && showing != Defaults;
+    const bool hasPin = cardType != "V", hasOdometer = cardType != "D";
+    m_number->setEnabled(showing == NewCard || showing == Defaults);
+    enable({"cardTxtName", "cardTxtShort", "cardTxtMemo"}, isCard);
+    enable({"cardTxtUser1", "cardTxtUser2", "cardChkMisc"}, any);
+    enable({"cardTxtEstMPG", "cardTxtMPGRange", "CardCmdAppToAll", "cardChkOdom"}, any && hasOdometer);
+    m_odometer->setEnabled(isCard && hasOdometer);
+    m_pin->setEnabled(any && hasPin);
+    m_codes->setEnabled(any);
+    labelOf(m_codes->list(CodeLists::Reasonability))->setEnabled(false);
+    if (showing == NewCard) m_number->setFocus();
+}
+
+// ---- Checks ----
+
+bool CardFields::tidyNumber() {
+    if (m_number->isModified()) m_number->setText(paddedCardNumber(m_number->text()));
+    return true;
+}
+
+bool CardFields::check(const SystemSettings &settings) {
+    tidyNumber();
+    if (const TextEntry fault =
+            m_showing == NewCard ? faultOfCardNumber(m_db, m_number->text(), settings) : TextEntry()) {
+        const bool isHint = fault == Text::CardNumberInUse || fault == Text::CardNumberEightOrTen;
+        return refuse(m_number, text(fault), isHint ? QMessageBox::Information : QMessageBox::Critical);
+    }
+    if (m_showing != Defaults && m_name->text().isEmpty())
+        return refuse(m_name, text(Text::CardNameRequired));
+
+    static const QRegularExpression noNumber("[^0-9.]");  // it can be pasted
+    for (TextField *field : {m_pin, m_odometer})
+        if (field->isModified() && field->text().contains(noNumber))
+            return refuse(field, "Enter digits only.");
+    return checkFuelEconomy();
+}
+
+bool CardFields::checkFuelEconomy() const {
+    for (TextField *field : {m_estimate, m_range})
+        if (!isFuelEconomyValue(field->text())) return refuse(field, "Enter a whole number from 0 to 255.");
+    return true;
+}
+
+}  // namespace console
