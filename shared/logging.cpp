@@ -70,10 +70,8 @@ void LogAppError(const QString &origin, const QString &code, int number, const Q
            origin, code, number, description, siteId);
 }
 
-void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase,
-              int times) {
+void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase) {
     append(logDatabase,
-           "WITH RECURSIVE Times(n) AS (VALUES (?) UNION ALL SELECT n - 1 FROM Times WHERE n > 1)"
-           " INSERT INTO RadEvavCmds (Orig, Cmd, CompletePacket, Date, Time) SELECT ?, ?, ?, ?, ? FROM Times",
-           times, origin, code, text);
+           "INSERT INTO RadEvavCmds (Orig, Cmd, CompletePacket, Date, Time) VALUES (?, ?, ?, ?, ?)", origin,
+           code, text);
 }

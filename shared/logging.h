@@ -14,8 +14,7 @@ void LogAppError(const QString &origin, const QString &code, int number, const Q
                  const QString &siteId, const QString &logDatabase);
 
 /// A message that was sent or received, or a trace.
-void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase,
-              int times = 1);
+void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase);
 
 /// How an operation on a site ended ("P" passed, "F" failed), in the day's row of the main database's
 /// poll log. `code` is the operation's command code. Unlike the others it throws when it fails.

@@ -49,23 +49,14 @@ void Channel::close() {
 
 void Channel::take(const Message &message) {
     if (message.sender != m_peer) return;
-    if (protocolCode(message.text) != RSP_IN_PROGRESS)
-        trace(m_peer, message.text);
-    else if (++m_progress == 1)
-        QTimer::singleShot(1000, this, &Channel::traceProgress);
+    trace(m_peer, message.text);
     emit received(protocolCode(message.text), GetField(message.text, 1));
 }
 
-void Channel::trace(const QString &origin, const QString &message) {
-    traceProgress();
+void Channel::trace(const QString &origin, const QString &message) const {
     static const QRegularExpression binary("[\\x00-\\x1f]");
     LogDebug(origin, message.left(3), withoutCredentials(message).replace(binary, ".").left(255),
              m_logDatabase);
-}
-
-void Channel::traceProgress() {
-    const QString reply = protocolMessage(RSP_IN_PROGRESS);
-    if (m_progress > 0) LogDebug(m_peer, reply, reply, m_logDatabase, std::exchange(m_progress, 0));
 }
 
 }  // namespace commclient

@@ -29,15 +29,13 @@ signals:
 
 private:
     void take(const Message &message);
-    void trace(const QString &origin, const QString &message);
-    void traceProgress();
+    void trace(const QString &origin, const QString &message) const;
 
     const QString m_peer;
     QString m_name;
     QString m_logDatabase;
     MessageSocket m_socket;
     QTimer m_patience;
-    int m_progress = 0;  // replies that are not logged yet: a write for each would hold up a poll
 };
 
 }  // namespace commclient
