@@ -25,13 +25,20 @@ namespace @program@::Text {
   include_directories(${CMAKE_BINARY_DIR}/generated)
 endfunction()
 
-# halcyon_test(NAME SOURCES … LIBS …) adds a test program that runs without a display.
+# halcyon_test(NAME SOURCES … LIBS …) adds a test program that runs without a display. Cases that
+# mostly wait run side by side when APART names them.
 function(halcyon_test name)
-  cmake_parse_arguments(arg "" "" "SOURCES;LIBS" ${ARGN})
+  cmake_parse_arguments(arg "" "" "SOURCES;LIBS;APART" ${ARGN})
   add_executable(${name} ${arg_SOURCES})
   target_link_libraries(${name} PRIVATE ${arg_LIBS} test_main)
-  add_test(NAME ${name} COMMAND ${name})
-  set_tests_properties(${name} PROPERTIES ENVIRONMENT
+  set(tests ${name})
+  list(JOIN arg_APART ":" apart)
+  add_test(NAME ${name} COMMAND ${name} --gtest_filter=-${apart})
+  foreach(case ${arg_APART})
+    add_test(NAME ${name}.${case} COMMAND ${name} --gtest_filter=${case})
+    list(APPEND tests ${name}.${case})
+  endforeach()
+  set_tests_properties(${tests} PROPERTIES ENVIRONMENT
     "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0"
     TIMEOUT 600)
 endfunction()
