@@ -2,18 +2,17 @@
 
 #include "platform/system/files.h"
 
-#include <map>
 #include <QFile>
 #include <QProcess>
 
 namespace {
-const std::map<QString, QStringList> arguments = {{"Gantry", {}}, {"Tallix", {"/c"}}};
+const QStringList programs = {"Gantry", "Tallix"};
 const QStringList openingCodes = {"001", "003", "200"};
 constexpr char closingCode[] = "149";
 }  // namespace
 
 bool startsProgram(const QString &socketName, const QString &message) {
-    return arguments.contains(socketName) && message.section(';', 0, 0) != closingCode;
+    return programs.contains(socketName) && message.section(';', 0, 0) != closingCode;
 }
 
 bool isOpeningRequest(const QString &message) {
@@ -23,7 +22,6 @@ bool isOpeningRequest(const QString &message) {
 qint64 startProgram(const QString &socketName) {
     QProcess program;
     program.setProgram(programFolder() + socketName);
-    program.setArguments(arguments.at(socketName));
     program.setStandardInputFile(QProcess::nullDevice());
     program.setStandardOutputFile(QProcess::nullDevice());  // or whoever reads ours would wait for its end
     program.setStandardErrorFile(QProcess::nullDevice());
