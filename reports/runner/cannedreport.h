@@ -1,0 +1,11 @@
+#pragma once
+
+#include "run.h"
+
+namespace runner {
+
+/// The run of a report that the operator has picked, with the criteria that he chooses in its dialog;
+/// none where he cancels. They are remembered as he chose them, where `mayRemember` and the options say so.
+std::optional<Run> RunCannedReport(Run run, bool mayRemember);
+
+}  // namespace runner

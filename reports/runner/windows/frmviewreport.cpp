@@ -1,0 +1,73 @@
+#include "frmviewreport.h"
+
+#include "notices.h"
+#include "platform/reports/pageview.h"
+#include "platform/reports/printing.h"
+#include "texts/runner/windows.h"
+
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QPushButton>
+#include <QScopedValueRollback>
+
+namespace runner {
+
+frmViewReport::frmViewReport(const QString &title, std::unique_ptr<QPrinter> printer)
+    : ReportWindow("frmViewReport", title,
+                   {button("cmdPrint", text(Text::PrintPages), [this] { print(); }).disabled()}),
+      m_printer(std::move(printer)),
+      m_print(findChild<QPushButton *>("cmdPrint")) {
+    setAttribute(Qt::WA_DeleteOnClose);
+    setCursor(Qt::BusyCursor);
+}
+
+frmViewReport::~frmViewReport() = default;
+
+void frmViewReport::complete(const Pages &pages) {
+    m_state = Complete;
+    setPages(pages);
+    unsetCursor();
+    m_print->setEnabled(true);
+    show();
+}
+
+void frmViewReport::dismiss() {
+    m_state = Dismissed;
+    if (!m_isAsking) close();
+}
+
+bool frmViewReport::mayClose(Closing closing) {
+    if (m_state != Loading) return true;
+    const QScopedValueRollback asking(m_isAsking, true);
+    const bool closes =
+        closing == Closing::BySessionEnd ||
+        ask(this, text(Text::ReallyAbort), QMessageBox::Yes | QMessageBox::No, QMessageBox::Information,
+            withoutAccessKey(text(Text::Cancel))) == QMessageBox::Yes;
+    if (closes && m_state == Loading) emit aborted();
+    return closes || m_state == Dismissed;
+}
+
+void frmViewReport::print() {
+    const int count = view().pages().count();
+    QPrintDialog dialog(m_printer.get(), this);
+    dialog.setOptions(QPrintDialog::PrintPageRange | QPrintDialog::PrintCurrentPage |
+                      QPrintDialog::PrintCollateCopies);
+    dialog.setMinMax(1, count);
+    dialog.setFromTo(1, count);
+    // Pages go out as one range, in their order.
+    for (const char *name : {"pagesRadioButton", "pagesLineEdit", "reverse"})
+        if (auto *option = dialog.findChild<QWidget *>(name)) option->hide();
+    if (dialog.exec() != QDialog::Accepted) return;
+
+    int first = 1, last = count;
+    if (dialog.printRange() == QPrintDialog::CurrentPage) first = last = view().currentPage();
+    if (dialog.printRange() == QPrintDialog::PageRange) first = dialog.fromPage(), last = dialog.toPage();
+    try {
+        const BusyPointer busy;
+        printPages(view().pages(), *m_printer, first, last);
+    } catch (const Error &error) {
+        tellFailedRun(this, error);
+    }
+}
+
+}  // namespace runner

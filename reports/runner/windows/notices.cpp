@@ -1,0 +1,65 @@
+#include "notices.h"
+
+#include "reports/runner/run.h"
+#include "shared/windows/aboutbox.h"
+#include "texts/runner/windows.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QStyle>
+
+namespace runner {
+
+void tell(QWidget *parent, const QString &failure, QMessageBox::Icon icon) {
+    showMessage(parent, failure, icon, text(Text::ErrorTitle));
+}
+
+void tellFailedRun(QWidget *parent, const Error &failure) {
+    switch (failure.number()) {
+        case Run::Aborted:
+            return;
+        case Run::NoData:
+            return tell(parent, text(Text::NoReportData), QMessageBox::Warning);
+        case ReportError::NoLayout:
+        case ReportError::LinkFailed:
+        case ReportError::NotReconciled:
+            return tell(parent, failure.text(), QMessageBox::Warning);
+        default:
+            return tell(parent, text(Text::GeneratingFailed) + "\n\n" +
+                                    text(Text::ErrorNumberLabel).arg(failure.number()) + '\n' +
+                                    failure.text());
+    }
+}
+
+void showAbout(QWidget *parent) {
+    const QString name = text(Text::ProgramName);
+    QWidget *box = parent->findChild<QWidget *>("frmAbout");
+    if (!box)
+        box = new AboutBox(
+            {.title = text(Text::AboutTitle),
+             .lines = {{"lblTitle", text(Text::AboutName).arg(name)},
+                       {"lblVersion", text(Text::AboutVersion).arg(QApplication::applicationVersion())},
+                       {"lblCompany", text(Text::AboutCompany)},
+                       {"lblDescription", text(Text::AboutDescription).arg(name)}}},
+            parent);
+    box->show();
+}
+
+void ShowTimedNotice(int seconds, const QString &caption, const QStringList &lines) {
+    Form notice("frmMsg", caption);
+    auto *picture = new QLabel;
+    picture->setPixmap(notice.style()->standardIcon(QStyle::SP_MessageBoxWarning).pixmap(32));
+    layOut(&notice, column({row({picture, plainText("lblWarning", lines.join('\n'))}),
+                            buttons({cancelButton("cmdOK", text(Text::OK))})}));
+    notice.show();
+    waitUntil([&] { return !notice.isVisible(); }, seconds * 1000);
+}
+
+MsgSplash::MsgSplash() : Form("MsgSplash", text(Text::ProgramName)) {
+    setContent(
+        plainText("lblLabel", "<center><h3>" + text(Text::Linking) + "</h3>" + text(Text::PleaseWait)));
+    setFixedSize(330, 110);
+    showNow(this);
+}
+
+}  // namespace runner

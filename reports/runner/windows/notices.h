@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/forms/form.h"
+
+namespace runner {
+
+/// The runner's small windows.
+
+void tell(QWidget *parent, const QString &failure, QMessageBox::Icon icon = QMessageBox::Critical);
+void tellFailedRun(QWidget *parent, const Error &failure);
+
+void showAbout(QWidget *parent);
+
+/// Stays for some seconds, or until the operator has closed it.
+void ShowTimedNotice(int seconds, const QString &caption, const QStringList &lines);
+
+/// Is on show for as long as it lives.
+class MsgSplash : public Form {
+public:
+    MsgSplash();
+};
+
+}  // namespace runner

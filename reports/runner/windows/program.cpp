@@ -1,0 +1,63 @@
+#include "program.h"
+
+#include "notices.h"
+#include "texts/runner/requests.h"
+#include "texts/runner/windows.h"
+
+namespace runner {
+
+Program::Program(const QStringList &switches) {
+    m_handsOver = !m_service.listen() && !switches.contains("/e");
+    if (switches.contains("/d")) m_window.offerChangeOfDatabase();
+
+    connect(&m_window, &QDialog::finished, this, [this] {
+        m_isOperators = false;
+        endIfUnused();
+    });
+    connect(&tmrTallix, &QTimer::timeout, this, &Program::stopWaiting);
+    tmrTallix.setSingleShot(true);
+    tmrTallix.start(switches.contains("/c") ? 0 : 60000);
+}
+
+void Program::stopWaiting() {
+    if (m_handsOver) {
+        showErrors("frmTallix/tmrTallix_Timer", [this] { m_service.handOver(); });
+        return end();
+    }
+    m_isOperators = true;
+    if (m_window.ReadDatabaseSettings()) return m_window.show();
+    m_isOperators = false;
+    endIfUnused();
+}
+
+void Program::showWindow(const DataFolder &data) {
+    if (!isInteractive()) m_window.setData(data);
+    m_window.showNormal();
+    m_window.raise();
+    m_window.activateWindow();
+}
+
+void Program::served() {
+    tmrTallix.stop();
+    m_window.setHasClients(m_service.hasClients());
+    endIfUnused();
+}
+
+void Program::endIfUnused() {
+    if (!m_isOperators && !m_service.hasClients() && m_service.isIdle()) end();
+}
+
+void Program::shutDown() {
+    if (isRunning())
+        ShowTimedNotice(5, text(Text::ShuttingDown),
+                        {text(Text::ReportNotFinished), text(Text::ShutsDownSoon), text(Text::ThankYou)});
+    end();
+}
+
+void Program::end() {
+    m_service.sayGoodbye(text(Text::EndedBySystem));
+    m_window.hide();
+    emit ended();
+}
+
+}  // namespace runner

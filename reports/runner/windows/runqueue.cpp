@@ -1,0 +1,132 @@
+#include "runqueue.h"
+
+#include "frmviewreport.h"
+#include "texts/runner/requests.h"
+#include "texts/runner/windows.h"
+
+#include <QPrinter>
+#include <QProgressDialog>
+#include <QTimer>
+
+namespace runner {
+
+namespace {
+constexpr int pagesToKeep = 10;
+constexpr int patience = 1500;  // milliseconds until a run without a page yet shows how to cancel it
+
+QString titleOf(const Run &run) {
+    return (run.errorLog.isEmpty() ? "" : run.errorLog + " - ") + reportName(run.layout);
+}
+
+void keepAsLastReport(const Pages &pages, const DataFolder &data) {
+    try {
+        pages.save(data.lastReport(), pagesToKeep);
+    } catch (const Error &error) {
+        data.log(error.number(), error.text());
+    }
+}
+}  // namespace
+
+RunQueue::RunQueue() = default;
+
+RunQueue::~RunQueue() {
+    delete m_progress;
+    for (frmViewReport *preview : m_previews) delete preview;
+}
+
+void RunQueue::add(const Run &run, const Run::Done &done) {
+    m_runs.emplace_back(run, done);
+    if (m_runs.size() == 1) startFirst();
+    emit changed();
+}
+
+QPrinter &RunQueue::printer() {
+    if (!m_printer) m_printer = printerForOneRun();
+    return *m_printer;
+}
+
+std::unique_ptr<QPrinter> RunQueue::printerForOneRun() const {
+    auto printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
+    if (!m_printer) {
+        printer->setPageSize(usualPaper());
+        return printer;
+    }
+    printer->setPrinterName(m_printer->printerName());
+    printer->setOutputFileName(m_printer->outputFileName());
+    printer->setPageSize(m_printer->pageLayout().pageSize());
+    printer->setDuplex(m_printer->duplex());
+    printer->setColorMode(m_printer->colorMode());
+    return printer;
+}
+
+void RunQueue::startFirst() {
+    const Run &run = *running();
+    const ReportOrder order = {
+        .layout = run.data.layout(run.layout),
+        .database = run.errorLog.isEmpty() ? run.data.database() : run.data.path(run.errorLog),
+        .archive = run.archive,
+        .criteria = run.criteria,
+        .errorLog = run.data.ownLog(),
+        .paper = m_printer ? m_printer->pageLayout().pageSize() : usualPaper()};
+    run.print ? print(run, order) : preview(run, order);
+    connect(m_job.get(), &ReportJob::finished, this, [this] { finish(m_job->failure()); });
+}
+
+void RunQueue::preview(const Run &run, const ReportOrder &order) {
+    m_job = startReport(order);
+    m_preview = new frmViewReport(titleOf(run), printerForOneRun());
+    std::erase(m_previews, nullptr);
+    m_previews.push_back(m_preview);
+    const auto showPages = [this] {
+        m_preview->setPages(m_job->pages());
+        if (m_preview->isHidden()) m_preview->show();
+    };
+    connect(m_job.get(), &ReportJob::pagesAdded, this, showPages);
+    QTimer::singleShot(patience, m_job.get(), showPages);
+    connect(m_preview, &frmViewReport::aborted, this, &RunQueue::abort);
+}
+
+void RunQueue::print(const Run &run, const ReportOrder &order) {
+    const std::shared_ptr<QPrinter> printer = printerForOneRun();
+    m_job = std::make_unique<ReportJob>([=](const Progress &progress, const PageNews &news) {
+        const Pages pages = makeReport(order, progress, news);
+        if (pages.count() > 0) printPages(pages, *printer);
+        return pages;
+    });
+    if (!run.isOperators) return;
+    m_progress = new QProgressDialog(text(Text::Printing), text(Text::Cancel), 0, 0);
+    m_progress->setWindowTitle(titleOf(run));
+    m_progress->setMinimumDuration(patience);
+    connect(
+        m_progress, &QProgressDialog::canceled, m_job.get(), [this] { abort(); }, Qt::QueuedConnection);
+}
+
+void RunQueue::abort() {
+    finish(Error(Run::Aborted, text(Text::UserAborted)));
+}
+
+void RunQueue::finish(std::optional<Error> failure) {
+    const auto [run, done] = m_runs.front();
+    const Pages pages = m_job->pages();
+    m_job.reset();
+    delete m_progress;
+
+    if (!failure && pages.count() == 0) failure = Error(Run::NoData, text(Text::NoDataReply));
+    if (failure)
+        run.data.log(failure->number(), failure->text(), failure->number() == Run::Aborted ? "U" : "R");
+    if (frmViewReport *preview = std::exchange(m_preview, nullptr); preview && failure) {
+        preview->dismiss();
+    } else if (preview) {
+        preview->complete(pages);
+        connect(preview, &QObject::destroyed, [pages, data = run.data] { keepAsLastReport(pages, data); });
+    } else if (!failure) {
+        keepAsLastReport(pages, run.data);
+    }
+
+    m_runs.pop_front();
+    if (running()) startFirst();
+    emit changed();
+    done(failure);
+}
+
+}  // namespace runner

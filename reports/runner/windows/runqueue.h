@@ -1,0 +1,47 @@
+#pragma once
+
+#include "reports/runner/run.h"
+
+#include <deque>
+#include <QPointer>
+
+class QPrinter;
+class QProgressDialog;
+
+namespace runner {
+
+class frmViewReport;
+
+/// Makes the reports of the clients and of the operator one after the other, each into a preview or to the
+/// printer. It logs a run that failed, and keeps the first pages of one that didn't as the last report.
+class RunQueue : public QObject {
+    Q_OBJECT
+public:
+    RunQueue();
+    ~RunQueue() override;  // closes the previews
+
+    void add(const Run &run, const Run::Done &done);
+    const Run *running() const { return m_runs.empty() ? nullptr : &m_runs.front().first; }
+
+    QPrinter &printer();  // as it is set up for all runs
+
+signals:
+    void changed();
+
+private:
+    std::unique_ptr<QPrinter> printerForOneRun() const;
+    void startFirst();
+    void preview(const Run &run, const ReportOrder &order);
+    void print(const Run &run, const ReportOrder &order);
+    void abort();
+    void finish(std::optional<Error> failure);
+
+    std::deque<std::pair<Run, Run::Done>> m_runs;
+    std::unique_ptr<QPrinter> m_printer;
+    std::unique_ptr<ReportJob> m_job;  // of the first run, like the two windows
+    QPointer<frmViewReport> m_preview;
+    QPointer<QProgressDialog> m_progress;
+    std::vector<QPointer<frmViewReport>> m_previews;
+};
+
+}  // namespace runner
