@@ -73,7 +73,7 @@ CriteriaDialog::CriteriaDialog(const CanTallixInfo &report, QWidget *parent)
 
     LayoutItems items;
     const auto add = [&](std::unique_ptr<Part> part) {
-        items.push_back(part->content());
+        items.push_back(column({part->content()}));
         m_parts.push_back(std::move(part));
     };
     if (kind.range != Range::None) {

@@ -171,7 +171,7 @@ private:
     LayoutItem time(const QString &name, QTime start, DateField *&field) const {
         LayoutItem item =
             dateField(name, text(Text::Time), DateField::Time).tip(text(Text::TimeTip)).to(field);
-        field->setDisplayFormat(timeFormat().replace("mm", "mm:ss"));
+        if (!timeFormat().contains("ss")) field->setDisplayFormat(timeFormat().replace("mm", "mm:ss"));
         field->setTime(start);
         return m_withTimes ? item : item.disabled();
     }
