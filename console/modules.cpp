@@ -6,8 +6,8 @@
 #include "editor/frmtabs.h"
 #include "equipment/equipment.h"
 #include "platform/system/component.h"
+#include "reports/reportmenus.h"
 #include "shell/globals.h"
-#include "shell/reports.h"
 #include "sitecmd/siteclient.h"
 #include "sites/sitestab.h"
 #include "transactions/transactionstab.h"
@@ -28,12 +28,17 @@ static std::unique_ptr<SiteCommands> siteCommands(frmMain &main) {
     return std::make_unique<SiteClient>(main, createComponent<TWComDLL>(), createComponent<Transmute>);
 }
 
+static std::unique_ptr<Reports> reports(frmMain &main) {
+    return std::make_unique<ReportMenus>(main, createComponent<CanTallixInfo>());
+}
+
 Modules consoleModules() {
     Modules modules;
     modules.configuration = makeConfiguration;
     modules.equipment = makeEquipment;
     modules.recordEditor = recordEditor;
     modules.siteCommands = siteCommands;
+    modules.reports = reports;
     return modules;
 }
 

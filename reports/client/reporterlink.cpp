@@ -56,7 +56,7 @@ void ReporterLink::send(const QString &request, int flags, const QString &note) 
 void ReporterLink::take(const Message &message) {
     if (!logDatabase.isEmpty()) LogDebug(message.sender, message.text.left(3), message.text, logDatabase);
     const ReporterReply reply = ReporterReply::from(message);
-    if (reply.kind == ReporterReply::Closed || reply.code == CMD_CLOSE) m_talking = false;
+    m_talking = reply.kind != ReporterReply::Closed && reply.code != CMD_CLOSE;
     emit replied(reply);
 }
 

@@ -31,7 +31,8 @@ public:
     explicit ReporterLink(QObject *parent = nullptr);
 
     void open(const QString &ownName);  // Error MessageSocket::NameInUse while another program has it
-    QString logDatabase;                // empty: no log
+    bool isOpen() const { return !m_socket.name().isEmpty(); }
+    QString logDatabase;  // empty: no log
 
     /// Throws the socket's Error where the request won't arrive. `note` follows it in the log, in brackets.
     void send(const QString &request, int flags, const QString &note = {});

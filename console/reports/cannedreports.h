@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/database/database.h"
+
+namespace console {
+
+/// A submenu of the Reports menu.
+struct ReportGroup {
+    const char *MenuItem;
+    const char *menu;
+    const char *source;  // of its errors in the log
+    bool warnsOfActivity;
+};
+
+inline constexpr ReportGroup ReportGroups[] = {
+    {"A", "mnuTallixAcct", "frmMain/mnuRptAccount", true},
+    {"C", "mnuTallixCard", "frmMain/mnuRptCard", true},
+    {"S", "mnuTallixSite", "frmMain/mnuRptSite", true},
+    {"T", "mnuTallixTrans", "frmMain/mnuRptTrans", true},
+    {"P", "mnuTallixProd", "frmMain/mnuRptProd", false},
+    {"Z", "mnuTallixSupTbl", "frmMain/mnuRptSuptbl", false},
+};
+
+/// A row of CannedControl.
+struct CannedRptEntry {
+    int key;
+    QString RptName, GuiLink, MenuItem, params, CardFilter;
+    bool Act;  // an activity report, which shows fuel economy
+    bool ReportRemoved;
+
+    const ReportGroup *group() const;  // none where it belongs to no menu
+    QString layoutFile() const;
+    bool isInstalled() const;
+};
+
+std::vector<CannedRptEntry> cannedReports(const Database &db);  // in the table's order
+void setReportRemoved(Database db, int key, bool removed);
+
+/// Takes the reports whose layouts are missing from the menus; it never puts one back.
+void CheckForReports(const Database &db);
+
+}  // namespace console
