@@ -47,8 +47,9 @@ private:
                                    field->text().remove(field->selectionStart(), field->selectionLength()));
         });
         QObject::connect(field, &QLineEdit::textEdited, field, [field](const QString &entry) {
-            if (entry.size() > 1 && entry.startsWith('*'))
-                field->setText(entry.mid(1));  // typing starts over
+            if (entry.size() < 2 || !entry.startsWith('*')) return;
+            field->selectAll();  // typing starts over
+            field->insert(entry.mid(1));
         });
         return item;
     }
