@@ -13,35 +13,52 @@ namespace converter {
 namespace {
 constexpr int TooManyRows = 3349;
 
-/// The rows that stand in the file. A row id alone could have gone to another transaction meanwhile.
+/// The rows that stand in the file, by their row ids. When the newest rows of a table are deleted, their ids
+/// go to the next ones that arrive; below the highest id that still has its key, none can be a stranger's.
 class WrittenRows {
 public:
-    static constexpr char Key[] = "CAST(coalesce(SiteID || Date || TransNum, '') AS BLOB)";
+    static constexpr char Key[] = "coalesce(SiteID || Date || TransNum, '')";
 
-    void add(qint64 id, QUtf8StringView key) {
-        m_rows.push_back({id, key.size()});
-        m_keys.append(key.data(), key.size());
-    }
+    void add(qint64 id, QUtf8StringView key) { m_rows.push_back({id, qHashBits(key.data(), key.size())}); }
 
-    void flag(const QString &database, Progress &progress) const {
-        const QString update =
-            QString("UPDATE Transactions SET Exported2Fleet = TRUE WHERE rowid = ? AND %1 = ?").arg(Key);
+    void flag(const QString &database, Progress &progress) {
+        std::ranges::sort(m_rows);
         Workspace workspace("MainWS");
         Database db = workspace.open(database);
         Turns turns(workspace);
-        const char *key = m_keys.data();
-        for (const auto &[id, keySize] : m_rows) {
-            db.execute(update, id, QByteArray::fromRawData(key, keySize));
-            key += keySize;
-            progress.advance(progress.value() + 1);
+        while (!m_rows.empty()) {
+            const size_t before = m_rows.size();
+            if (lastIsStillThere(db))
+                flagLastOnes(db);
+            else
+                m_rows.pop_back();
+            progress.advance(progress.value() + qint64(before - m_rows.size()));
             turns.giveWay();
         }
         turns.finish();
     }
 
 private:
-    std::vector<std::pair<qint64, qsizetype>> m_rows;
-    QByteArray m_keys;
+    bool lastIsStillThere(const Database &db) const {
+        const auto [id, hash] = m_rows.back();
+        const QByteArray key =
+            db.value(QString("SELECT %1 FROM Transactions WHERE rowid = ?").arg(Key), id).toString().toUtf8();
+        return qHashBits(key.data(), key.size()) == hash;
+    }
+
+    void flagLastOnes(Database &db) {
+        constexpr size_t atOnce = 10'000;
+        const size_t rest = m_rows.size() - std::min(m_rows.size(), atOnce);
+        while (m_rows.size() > rest) {
+            const qint64 last = m_rows.back().first;
+            qint64 first = last + 1;
+            for (; m_rows.size() > rest && m_rows.back().first == first - 1; m_rows.pop_back()) --first;
+            db.execute("UPDATE Transactions SET Exported2Fleet = TRUE WHERE rowid BETWEEN ? AND ?", first,
+                       last);
+        }
+    }
+
+    std::vector<std::pair<qint64, size_t>> m_rows;  // with the hash of the key
 };
 
 QString tableOf(const ExportJob &job) {

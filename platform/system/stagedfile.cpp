@@ -1,19 +1,14 @@
 #include "stagedfile.h"
 
 #include "error.h"
-#include "files.h"
+#include "wholefile.h"
 
 #include <fcntl.h>
 #include <unistd.h>
-#include <cstring>
 #include <QDir>
 
 namespace {
-QString followingLinks(const QString &path) {
-    const QFileInfo file(actualPath(path));
-    return file.exists() ? file.canonicalFilePath() : file.absoluteFilePath();
-}
-
+/// A new name lasts only when its folder is on the disk too.
 void flushFolder(const QString &path) {
     const int folder = open(QFile::encodeName(path), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder < 0) return;
@@ -22,15 +17,11 @@ void flushFolder(const QString &path) {
 }
 }  // namespace
 
-StagedFile::StagedFile(const QString &target) : m_target(followingLinks(target)) {
-    const QFileInfo file(m_target);
-    if (!file.dir().exists()) throw Error(ErrorNumber::PathNotFound, "Path not found: " + file.path());
-    if (file.exists() && !(file.isFile() && file.isWritable()))
-        throw Error(ErrorNumber::PermissionDenied, "Permission denied: " + m_target);
-    m_file.setFileTemplate(file.dir().filePath("twTempXXXXXX"));
-    check(m_file.open());
-    constexpr auto usual = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther;
-    m_file.setPermissions(file.exists() ? file.permissions() : usual);
+StagedFile::StagedFile(const QString &target) : m_file(regularPath(target)) {
+    const QDir folder = QFileInfo(m_file.fileName()).dir();
+    if (!folder.exists()) throw Error(ErrorNumber::PathNotFound, "Path not found: " + folder.path());
+    if (!m_file.open(QFile::WriteOnly))
+        throw Error(ErrorNumber::PermissionDenied, m_file.errorString() + ": " + m_file.fileName());
 }
 
 void StagedFile::write(QByteArrayView bytes) {
@@ -45,15 +36,10 @@ void StagedFile::writeAt(qint64 position, QByteArrayView bytes) {
 }
 
 void StagedFile::commit() {
-    check(m_file.flush() && fsync(m_file.handle()) == 0);
-    check(std::rename(QFile::encodeName(m_file.fileName()), QFile::encodeName(m_target)) == 0);
-    m_file.setAutoRemove(false);
-    flushFolder(QFileInfo(m_target).path());
+    check(m_file.flush() && fsync(m_file.handle()) == 0 && m_file.commit());
+    flushFolder(QFileInfo(m_file.fileName()).path());
 }
 
 void StagedFile::check(bool good) const {
-    if (good) return;
-    const bool full = errno == ENOSPC || errno == EDQUOT || errno == EFBIG;
-    throw Error(full ? ErrorNumber::DiskFull : ErrorNumber::PermissionDenied,
-                QString("%1: %2").arg(std::strerror(errno), m_target));
+    if (!good) throw Error(ErrorNumber::DiskFull, m_file.errorString() + ": " + m_file.fileName());
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QTemporaryFile>
+#include <QSaveFile>
 
 /// A file that takes the place of another only when it is complete. Until commit() it is written beside
 /// its target, which a failure or a kill therefore leaves as it was. Every failure is an Error.
@@ -15,6 +15,5 @@ public:
 private:
     void check(bool good) const;
 
-    QString m_target;
-    QTemporaryFile m_file;
+    QSaveFile m_file;
 };

@@ -2,23 +2,13 @@
 
 #include "error.h"
 #include "files.h"
+#include "stagedfile.h"
 
-#include <fcntl.h>
-#include <unistd.h>
 #include <QFileInfo>
-#include <QSaveFile>
 
 namespace {
 Error failure(int number, const QFileDevice &file) {
     return Error(number, file.errorString() + ": " + file.fileName());
-}
-
-/// A new name lasts only when its folder is on the disk too.
-void flushFolderOf(const QString &path) {
-    const int folder = ::open(QFile::encodeName(QFileInfo(path).path()), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder < 0) return;
-    ::fsync(folder);
-    ::close(folder);
 }
 }  // namespace
 
@@ -40,10 +30,7 @@ QByteArray readWholeFile(const QString &path) {
 }
 
 void replaceWholeFile(const QString &path, const QByteArray &content) {
-    QSaveFile file(regularPath(path));
-    if (!file.open(QFile::WriteOnly)) throw failure(ErrorNumber::PermissionDenied, file);
-    if (file.write(content) != content.size() || !file.flush() || ::fsync(file.handle()) != 0 ||
-        !file.commit())
-        throw failure(ErrorNumber::DiskFull, file);
-    flushFolderOf(file.fileName());
+    StagedFile file(path);
+    file.write(content);
+    file.commit();
 }

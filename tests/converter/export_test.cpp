@@ -233,7 +233,7 @@ TEST_F(Export, AFailureOrACancelLeavesTheOldFileAndNoFlags) {
 
     EXPECT_EQ(content(), "old");
     EXPECT_EQ(flagged(), "0");
-    EXPECT_EQ(QDir(db.folder()).entryList({"twTemp*"}), QStringList());
+    EXPECT_EQ(QDir(db.folder()).entryList({"out;1.x?*"}), QStringList());
 }
 
 TEST_F(Export, UnattendedItTakesWhatItsParametersSayOrNothing) {
