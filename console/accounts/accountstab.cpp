@@ -26,11 +26,11 @@ const RecordTab::Texts accountTexts = {.caption = Text::AccountsCaption,
 std::vector<GridColumn> columns() {
     return {
         {"AcctNum", text(Text::AccountIdColumn), 12},
-        {"Name", text(Text::AccountNameColumn), 22},
+        {"Name", text(Text::AccountNameColumn), 20},
         {"ContName", text(Text::AccountContactColumn), 14},
         {"Phone", text(Text::AccountPhoneColumn), 13},
         {"NumberOfCards", text(Text::AccountCardsColumn)},
-        {"Address1", text(Text::AccountAddressColumn), 16},
+        {"Address1", text(Text::AccountAddressColumn), 15},
         {"City", text(Text::AccountCityColumn), 11},
         {"State", text(Text::AccountStateColumn)},
         {"ZipCode", "ZipCode"},
@@ -85,7 +85,8 @@ LayoutItem AccountsTab::content() {
     });
     opened->setDateRange({1980, 1, 1}, {2100, 12, 31});
 
-    LayoutItem reprice = button("AcctCmdPrice", text(Text::RepriceButton), [this] {
+    // Its access key is that of the Cards tab.
+    LayoutItem reprice = button("AcctCmdPrice", withoutAccessKey(text(Text::RepriceButton)), [this] {
         context().configuration->reprice(this);
         emit news().transactionsChanged();
     });

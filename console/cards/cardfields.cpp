@@ -9,6 +9,7 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QRegularExpression>
+#include <utility>
 
 namespace console {
 
@@ -96,7 +97,7 @@ void CardFields::enable(std::initializer_list<const char *> names, bool enabled)
 }
 
 void CardFields::arrangeFor(Showing showing, const QString &cardType) {
-    m_showing = showing;
+    const Showing before = std::exchange(m_showing, showing);
     const bool any = showing != Nothing, isCard = any && showing != Defaults;
     const bool hasPin = cardType != "V", hasOdometer = cardType != "D";
     m_number->setEnabled(showing == NewCard || showing == Defaults);
@@ -107,7 +108,7 @@ void CardFields::arrangeFor(Showing showing, const QString &cardType) {
     m_pin->setEnabled(any && hasPin);
     m_codes->setEnabled(any);
     labelOf(m_codes->list(CodeLists::Reasonability))->setEnabled(false);
-    if (showing == NewCard) m_number->setFocus();
+    if (showing == NewCard || (showing == Defaults && before != Defaults)) m_number->setFocus();
 }
 
 // ---- Checks ----

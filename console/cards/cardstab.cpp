@@ -50,6 +50,7 @@ CardsTab::CardsTab(const TabContext &context)
         m_card.layout([this] { applyToAll(); }),
         row(recordButtons()),
     }));
+    fields().setOrder({"cardCboAcctNumber", "cardCboCardType", "dbgCards"});
     menu().addSeparator();
     m_changeType = menu().addAction("Change Card Type", this, [this] {
         showErrors("frmtabs/mnuChngCard_Click", [this] { changeTypes(); });

@@ -58,7 +58,9 @@ LayoutItem frmCardPrompts::content() {
                                .keys(Keys::Letters)
                                .width(14)
                                .bind("PromptSeq")};
-    LayoutItems entries;
+    auto *gap = new QWidget;  // so that each entry stands beside its letter
+    gap->setFixedHeight(letters.front().control.widget->sizeHint().height());
+    LayoutItems entries = {gap};
     LayoutItems scripts = {
         textField("txtScriptSetId", text(Text::ScriptSetLabel), 3).keys(Keys::Decimal).bind("ScriptSetId")};
     for (size_t i = 0; i < m_prompts.size(); ++i) {

@@ -26,8 +26,8 @@ frmTanks::frmTanks(const Database &db, const Site &site, QWidget *parent)
     m_details->layout()->setContentsMargins({});
     m_list->setMinimumWidth(m_list->horizontalHeader()->length() + 20);
     // What comes and goes keeps its room, so that no button moves away under the pointer.
-    for (QWidget *part : std::initializer_list<QWidget *>{m_details, m_primary, m_percentage,
-                                                          labelOf(m_primary), labelOf(m_percentage)}) {
+    for (QWidget *part : std::initializer_list<QWidget *>{m_primary, m_percentage, labelOf(m_primary),
+                                                          labelOf(m_percentage)}) {
         QSizePolicy policy = part->sizePolicy();
         policy.setRetainSizeWhenHidden(true);
         part->setSizePolicy(policy);
@@ -163,7 +163,7 @@ void frmTanks::SetEditMode(bool editing) {
     m_number->addItems(numbers);
     if (!own.isEmpty()) m_number->setCurrentText(own);
 
-    m_details->setVisible(editing);
+    m_details->setEnabled(editing);
     m_ok->setEnabled(!isNew());
     m_list->setEnabled(!editing);
     m_close->setEnabled(!editing);

@@ -10,7 +10,7 @@ class QGroupBox;
 
 namespace console {
 
-/// The tanks of a site. What can be entered for a tank is in sight only while it is added or edited.
+/// The tanks of a site. The fields of one can be changed only while it is added or edited.
 class frmTanks : public Form {
     Q_OBJECT
 public:

@@ -116,8 +116,6 @@ Grid::Grid(const QString &name, DataSource &source, std::vector<GridColumn> colu
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
     horizontalHeader()->setSectionsClickable(false);
-    horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
-    horizontalHeader()->setSortIndicatorShown(true);
     horizontalHeader()->setHighlightSections(false);
     horizontalHeader()->setStretchLastSection(true);
     horizontalHeader()->viewport()->installEventFilter(this);
@@ -137,8 +135,13 @@ void Grid::showOrder(const QString &field, Qt::SortOrder order) {
     const auto column = std::find_if(columns().begin(), columns().end(), [&](const GridColumn &column) {
         return column.field.compare(field, Qt::CaseInsensitive) == 0;
     });
-    horizontalHeader()->setSortIndicator(column == columns().end() ? -1 : int(column - columns().begin()),
-                                         order);
+    QHeaderView &header = *horizontalHeader();
+    header.setSortIndicatorShown(column != columns().end());
+    if (column == columns().end()) return;
+    const int section = int(column - columns().begin());
+    header.setSortIndicator(section, order);
+    setColumnWidth(section,
+                   std::max(columnWidth(section), header.sectionSizeHint(section)));  // with the arrow
 }
 
 void Grid::showRows() {

@@ -5,8 +5,10 @@
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
@@ -17,12 +19,12 @@ bool holdsValue(const QObject *object) {
            qobject_cast<const QAbstractItemView *>(object);
 }
 
-/// A value that can't be changed is still there to be read.
-void keepReadable(QWidget *control) {
+/// A value that can't be changed is still there to be read, and so is its caption.
+void keepReadable(QWidget *control, float strength) {
     QPalette palette = control->palette();
     QColor text = palette.color(QPalette::Active, QPalette::Text);
-    text.setAlphaF(0.68f);
-    for (const auto role : {QPalette::Text, QPalette::ButtonText})
+    text.setAlphaF(strength);
+    for (const auto role : {QPalette::Text, QPalette::ButtonText, QPalette::WindowText})
         palette.setColor(QPalette::Disabled, role, text);
     control->setPalette(palette);
 }
@@ -42,7 +44,9 @@ public:
         auto *widget = static_cast<QWidget *>(watched);
         switch (event->type()) {
             case QEvent::Polish:
-                if (holdsValue(widget) && !holdsValue(widget->parent())) keepReadable(widget);
+                if (holdsValue(widget) && !holdsValue(widget->parent())) keepReadable(widget, 0.72f);
+                if (qobject_cast<QLabel *>(widget) || qobject_cast<QCheckBox *>(widget))
+                    keepReadable(widget, 0.45f);
                 return false;
             case QEvent::Show:
                 if (widget->isWindow() && !event->spontaneous()) placeWell(widget);

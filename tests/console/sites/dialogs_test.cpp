@@ -142,7 +142,7 @@ TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
 TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
     open(new frmTanks(database(), {"001", "North"}, editor));
     EXPECT_FALSE(enabled("CmdEdit"));
-    EXPECT_FALSE(control("cboProdId")->isVisible());
+    EXPECT_FALSE(enabled("cboProdId"));
     EXPECT_EQ(form->windowTitle(), "Tank Configuration - Site 001 North");
     const int height = form->height();
 
@@ -174,7 +174,7 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
     pick("cboSec", "Tank10");
     enter("cboPercentage", "60%");
     press("CmdApply");
-    EXPECT_FALSE(control("cboProdId")->isVisible());
+    EXPECT_FALSE(enabled("cboProdId"));
     EXPECT_EQ(
         value("SELECT PrimaryTankId || '|' || SecondaryTankId || '|' || PrimBlendPercentage || '|' || LGGrp"
               " || '|' || ProdId || Ttype FROM SiteTanks WHERE TankID = '1'"),
