@@ -4,6 +4,7 @@
 #include "platform/forms/operation.h"
 #include "tests/console/editor/editorfixture.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QTimer>
 
