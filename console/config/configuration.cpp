@@ -50,7 +50,8 @@ public:
     }
 
     void archive(QWidget *owner) override {
-        showErrors("frmArchive/Form_Load", [&] { frmArchive(gWorkspace->open(gDBPath), owner).exec(); });
+        showErrors("frmArchive/Form_Load",
+                   [&] { frmArchive(gWorkspace->open(gDBPath), gDBPath, owner).exec(); });
     }
 
     void reprice(QWidget *owner) override {

@@ -11,8 +11,8 @@
 
 namespace console {
 
-frmArchive::frmArchive(const Database &db, QWidget *parent)
-    : Form("frmArchive", text(Text::ArchiveTitle), parent), m_mainPath(db.path()), m_work(new WorkPanel) {
+frmArchive::frmArchive(const Database &db, const QString &mainPath, QWidget *parent)
+    : Form("frmArchive", text(Text::ArchiveTitle), parent), m_mainPath(mainPath), m_work(new WorkPanel) {
     showErrors("frmArchive/GetLastTimeArchiveDate", [&] { m_lastArchive = lastArchiveDate(db); });
     const QString path = archivePath(m_mainPath);
     QLabel *explanation;

@@ -11,7 +11,7 @@ class WorkPanel;
 class frmArchive : public Form {
     Q_OBJECT
 public:
-    frmArchive(const Database &db, QWidget *parent);
+    frmArchive(const Database &db, const QString &mainPath, QWidget *parent);
 
 protected:
     bool mayClose(Closing) override;

@@ -214,11 +214,15 @@ bool frmOptions::SaveTheForm() {
     if (!stored) return false;
 
     entered.AssignCurModemString = m_modem->text();
+    const bool hadChosenOther = gDefaultDBChanged;
     if (joinPath(entered.AssignTheDBPath, entered.AssignDefaltDBName).compare(gDBPath, Qt::CaseInsensitive) !=
         0)
         gDefaultDBChanged = true;
     emit saved();
-    if (!entered.SaveRegistryInfo()) return false;
+    if (!entered.SaveRegistryInfo()) {
+        gDefaultDBChanged = hadChosenOther;
+        return false;
+    }
     m_registry = entered;
     fields().setChanged(false);
     m_apply->setEnabled(false);

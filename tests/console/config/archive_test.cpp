@@ -134,7 +134,7 @@ TEST_F(Archive, LosesAndDoublesNothingWhenItIsKilled) {
 
 TEST_F(Archive, DialogWritesNothingBeforeOkAndNothingForADayThatIsArchived) {
     add("1", "2025-11-01");
-    open<frmArchive>(db, nullptr);
+    open<frmArchive>(db, path, nullptr);
     EXPECT_EQ(control<DateField>("dtpArchive")->date().addDays(1).day(), 1);
     Workspace().open(path).execute("UPDATE Transactions SET Qty = 1");  // would fail behind a transaction
     press("cmdCancel");
@@ -142,7 +142,7 @@ TEST_F(Archive, DialogWritesNothingBeforeOkAndNothingForADayThatIsArchived) {
     EXPECT_FALSE(fileExists(archivePath(path)));
 
     for (const char *left : {"", "2"}) {
-        open<frmArchive>(db, nullptr);
+        open<frmArchive>(db, path, nullptr);
         control<DateField>("dtpArchive")->setDate({2025, 11, 30});
         press("cmdOK");
         EXPECT_FALSE(form->isVisible());

@@ -174,9 +174,10 @@ TEST_F(CodeTables, SaveTheTableThatWasEditedWhollyOrNotAtAll) {
 
 TEST_F(Prompts, AreCheckedForTheirKindOfControllerBeforeTheyAreStored) {
     const QString longPrompt(27, 'X');
+    SystemSettings settings;
+    settings.Any6100s = settings.AnyMulti = true;
     int stored = 0;
-    QObject::connect(&open<frmPmptMsg>(db, SystemSettings{.Any6100s = true, .AnyMulti = true}, nullptr),
-                     &frmPmptMsg::stored, [&] { ++stored; });
+    QObject::connect(&open<frmPmptMsg>(db, settings, nullptr), &frmPmptMsg::stored, [&] { ++stored; });
     auto *list = control<QTreeWidget>("LstViewPmpt");
     list->setCurrentItem(list->topLevelItem(1));
     EXPECT_EQ(shown("txtId"), "B");
@@ -198,7 +199,8 @@ TEST_F(Prompts, AreCheckedForTheirKindOfControllerBeforeTheyAreStored) {
     EXPECT_EQ(stored, 1);
     EXPECT_EQ(rows("SELECT PromptId, Length FROM Prompts WHERE length(Prompt) = 27"), "B|7");
 
-    open<frmPmptMsg>(db, SystemSettings{.Any6100s = true}, nullptr);
+    settings.AnyMulti = false;
+    open<frmPmptMsg>(db, settings, nullptr);
     EXPECT_FALSE(enabled("optMulti"));
     EXPECT_EQ(shown("txtId"), "1");
 }
