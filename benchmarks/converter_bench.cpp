@@ -144,7 +144,7 @@ int main(int argc, char *argv[]) {
         std::puts(QString(status.readAll()).section("VmHWM:", 1).section("kB", 0, 0).toLocal8Bit());
         return 0;
     }
-    return runBenchmarks({{"import_capture", 3, insertionTime, importTime},
+    return runBenchmarks({{"import_capture", 2, insertionTime, importTime},
                           {"import_capture_memory", 1.2, [] { return peakMemory(polled / 10); },
                            [] { return peakMemory(polled); }},
                           {"import_capture_windows", 1, [] { return 0.1; }, longestPause},

@@ -1,4 +1,5 @@
 #include "dbupdater.h"
+#include "indexes.h"
 #include "migration.h"
 #include "pleasewait.h"
 #include "texts.h"
@@ -62,6 +63,7 @@ private:
     Database open(Workspace &workspace);
     void checkRequiredTables(const Database &db) const;
     void update(PleaseWait &window);
+    void makeFast(PleaseWait &window) const;
     void fail(const Error &error);
 };
 
@@ -88,6 +90,7 @@ int Updater::Go() {
             update(window);
         else if (fileExists(unfinishedCopy()))
             removeDatabase(unfinishedCopy());
+        makeFast(window);
         lock.unlock();
         if (needed) window.finish(text(Text::Updated));
     } catch (const Error &error) {
@@ -162,6 +165,18 @@ void Updater::update(PleaseWait &window) {
         throw;
     }
     removeDatabase(unfinishedCopy());
+}
+
+/// A database without its indexes works too, so a failure is only logged; the next start tries again.
+void Updater::makeFast(PleaseWait &window) const {
+    try {
+        const Database db = Workspace("Updater").open(path());
+        if (!lacksIndexes(db)) return;
+        window.tell(text(Text::Updating));
+        addIndexes(db);
+    } catch (const Error &error) {
+        if (!ErrDBName.isEmpty()) LogError(error.number(), error.text(), "R", ErrDBName);
+    }
 }
 
 /// After the texts that tell what failed comes what the operator can do.

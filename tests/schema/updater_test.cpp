@@ -81,6 +81,22 @@ TEST_F(UpdaterTest, BringsTheShippedDatabaseToTheCurrentVersion) {
     EXPECT_EQ(shape(main.table("Card")), shape(main.table("CardDeleted")));
 }
 
+TEST_F(UpdaterTest, GivesACurrentDatabaseTheIndexesThatItLacks) {
+    ASSERT_EQ(go(), 0);
+    change(R"(DROP INDEX "Transactions.BySite")");
+    ASSERT_EQ(go(), 0);
+    EXPECT_EQ(version(), 10);
+    for (const QString list :
+         {"NetworkTrans = FALSE ORDER BY SiteID", "NetworkTrans = FALSE ORDER BY Date DESC, Time DESC",
+          "BadOd = TRUE ORDER BY rowid"}) {
+        QStringList plan;
+        const Database db = Workspace().open(folder.path(name));
+        for (const Row &step : db.read("EXPLAIN QUERY PLAN SELECT rowid FROM Transactions WHERE " + list))
+            plan << step["detail"].toString();
+        EXPECT_TRUE(plan.size() == 1 && plan[0].contains("COVERING INDEX")) << qPrintable(plan.join("; "));
+    }
+}
+
 TEST_F(UpdaterTest, CarriesTheDataOver) {
     for (const char *sql : {
              "INSERT INTO Account (AcctNum, Qul2Acct, DelType, Deleted)"
