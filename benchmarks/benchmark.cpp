@@ -1,8 +1,11 @@
 #include "benchmark.h"
 
+#include <malloc.h>
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <fstream>
+#include <stdexcept>
 
 double seconds(const std::function<void()> &work) {
     const auto start = std::chrono::steady_clock::now();
@@ -25,4 +28,20 @@ int runBenchmarks(const std::vector<Benchmark> &benchmarks, int argc, char **arg
         if (ratio > benchmark.limit) status = 1;
     }
     return status;
+}
+
+double bestOfThree(const std::function<double()> &measure) {
+    return std::min({measure(), measure(), measure()});
+}
+
+double peakMegabytes(const std::function<void()> &work) {
+    malloc_trim(0);
+    if (!(std::ofstream("/proc/self/clear_refs") << "5" << std::flush))
+        throw std::runtime_error("no memory figures");
+    work();
+    std::ifstream status("/proc/self/status");
+    double kilobytes = 0;
+    for (std::string word; status >> word;)
+        if (word == "VmHWM:" && status >> kilobytes) return kilobytes / 1024;
+    throw std::runtime_error("no memory figures");
 }

@@ -19,3 +19,9 @@ int runBenchmarks(const std::vector<Benchmark> &benchmarks, int argc, char **arg
 
 /// The seconds that a piece of work takes.
 double seconds(const std::function<void()> &work);
+
+/// The best of three, as other programs disturb.
+double bestOfThree(const std::function<double()> &measure);
+
+/// The most memory, in MB, that the process holds while it does the work.
+double peakMegabytes(const std::function<void()> &work);

@@ -320,35 +320,19 @@ double openOurs() {
         if (rows.count() != storedRows) qFatal("rows are missing");
     });
 }
-
-/// The most memory, in MB, that the process holds while it does the work.
-double peakMemory(const std::function<void()> &work) {
-    QFile marks("/proc/self/clear_refs"), status("/proc/self/status");
-    if (!marks.open(QFile::WriteOnly) || marks.write("5") != 1 || !marks.flush()) qFatal("no memory figures");
-    work();
-    if (!status.open(QFile::ReadOnly)) qFatal("no memory figures");
-    const QByteArray text = status.readAll();
-    return text.mid(text.indexOf("VmHWM:") + 6, 20).trimmed().split(' ').first().toDouble() / 1024;
-}
-
-/// The best of three, as other programs disturb.
-template <class Measure>
-double best(Measure measure) {
-    return std::min({measure(), measure(), measure()});
-}
 }  // namespace
 
 int main(int argc, char **argv) {
     return runBenchmarks(
-        {{"open_sorted", 1.5, [] { return best(openBare); }, [] { return best(openOurs); }},
+        {{"open_sorted", 1.5, [] { return bestOfThree(openBare); }, [] { return bestOfThree(openOurs); }},
          {"open_sorted_memory", 1, [] { return 100.0; },
           [] {
               Fleet::get();
-              return peakMemory(openOurs);
+              return peakMegabytes(openOurs);
           }},
-         {"read_rows", 1.5, [] { return best(readBare); }, [] { return best(readOurs); }},
+         {"read_rows", 1.5, [] { return bestOfThree(readBare); }, [] { return bestOfThree(readOurs); }},
          {"add_rows", 1.5,
-          [] { return best([] { return addBare(Fleet::get().copy(), storedRows, addedRows); }); },
-          [] { return best([] { return addOurs(Fleet::get().copy(), storedRows, addedRows); }); }}},
+          [] { return bestOfThree([] { return addBare(Fleet::get().copy(), storedRows, addedRows); }); },
+          [] { return bestOfThree([] { return addOurs(Fleet::get().copy(), storedRows, addedRows); }); }}},
         argc, argv);
 }

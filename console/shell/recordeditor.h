@@ -30,7 +30,8 @@ public:
     // Both are asked at every change of the editor's state.
     virtual bool transExistIncomplete() const = 0;
     virtual bool transExistBadOdometer() const = 0;
-    virtual void TransTabRefresh() = 0;  // reads the transactions again
+    virtual void TransUpdateRecordsInStBar() = 0;  // after an import: reads the same list again
+    virtual void TransTabRefresh() = 0;  // after archiving: lists all that are left, the networks' too
     virtual void focusOdometer() = 0;    // `transTxtOdom`
     /// For the editor, which has asked about unsaved edits before: see setTransactionMode().
     virtual void enterMode(TransactionMode mode) = 0;

@@ -20,7 +20,7 @@ using enum ConverterSlot::Outcome;
 const QString R410Capture = "R410.TRN", R7300Capture = "R7300.TRN";
 
 void readTransactions(RecordEditor &editor) {
-    editor.transactions().TransTabRefresh();
+    editor.transactions().TransUpdateRecordsInStBar();
 }
 }  // namespace
 

@@ -2,32 +2,70 @@
 
 #include "console/editor/recordtab.h"
 #include "console/shell/recordeditor.h"
-#include "texts/console/editor.h"
-#include "texts/console/menus.h"
+#include "transactionentry.h"
+#include "transactionviews.h"
+
+#include <QSet>
+
+class QPlainTextEdit;
 
 namespace console {
 
-/// The transactions, an empty page yet.
+class KeyList;
+
+/// The transactions: to look at, to correct in one of the editing modes, and to enter by hand.
 class TransactionsTab : public RecordTab, public TransactionCommands {
     Q_OBJECT
 public:
-    explicit TransactionsTab(const TabContext &context)
-        : RecordTab(context,
-                    {.caption = Text::TransactionsCaption,
-                     .name = Text::MenuReportTransactions,
-                     .browsing = Text::BrowsingTransactions,
-                     .changed = Text::TransactionChanged},
-                    "trans") {}
+    explicit TransactionsTab(const TabContext &context);
 
-    bool transExistIncomplete() const override { return false; }
-    bool transExistBadOdometer() const override { return false; }
-    void TransTabRefresh() override { refresh(); }
-    void focusOdometer() override {}
-    void enterMode(TransactionMode) override {}
+    bool transExistIncomplete() const override;
+    bool transExistBadOdometer() const override;
+    void TransUpdateRecordsInStBar() override;
+    void TransTabRefresh() override;
+    void focusOdometer() override;
+    void enterMode(TransactionMode mode) override;
+
+    QString statusText() const override;
+    void followSettings() override { transControlLock(); }
 
 private:
-    void load(const QString &, Qt::SortOrder) override {}
-    bool store() override { return false; }
+    const TransactionView &view() const { return viewOf(m_mode); }
+    LayoutItem content();
+
+    // Showing
+    void load(const QString &field, Qt::SortOrder order) override;
+    void transLoadDatabase(const Query &query, TransactionMode mode);
+    void recordShown() override;
+    void transUpdateControls();
+    void transControlLock();
+    bool mayAdd() const override { return view().adds; }
+    bool mayDelete() const override { return view().edits == TransactionView::Everything; }
+
+    // Editing
+    void noteEdit(QWidget *control);
+    void transAddNewRecord();
+    void followCards(void (TransactionCards::*chosen)(const Database &));
+    bool tidy(TextField *field);
+    bool isComplete();
+    bool store() override;
+    void storeChoices(Recordset &transaction);
+
+    void exportView();
+    void showUserPrompts();
+
+    TransactionMode m_mode = TransactionMode::Browsing;
+    QSet<const QWidget *> m_edited;  // since the record was shown
+    bool m_takesSecondCard = true;
+
+    KeyList *m_site, *m_card1, *m_card2;
+    DateField *m_date, *m_time;
+    TextField *m_number, *m_sequence, *m_misc, *m_pump, *m_product, *m_price, *m_quantity, *m_total;
+    TextField *m_odometer, *m_termCode, *m_pollDate;
+    TextField *m_driverName, *m_vehicleName, *m_account, *m_accountName;
+    QPlainTextEdit *m_reason;
+    QWidget *m_receipt, *m_unreconciled;
+    QPushButton *m_prompts, *m_export;
 };
 
 }  // namespace console

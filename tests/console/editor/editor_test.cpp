@@ -67,7 +67,7 @@ TEST_F(EditorTest, TheMainWindowFollowsTheTab) {
     editor->setCurrentTab(RecordEditor::Transactions);
     EXPECT_FALSE(main->commands().isChecked("Site"));
     EXPECT_TRUE(main->commands().isChecked("mnuViewTrans"));
-    EXPECT_FALSE(offered("mnuRecordsAdd"));
+    EXPECT_FALSE(offered("mnuRecordsGoto"));
     EXPECT_EQ(control<QLabel>("recordCount")->text(), "0   Records");
 }
 

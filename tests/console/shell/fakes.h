@@ -60,6 +60,7 @@ struct FakeEditor : RecordEditor, CardCommands, TransactionCommands {
     bool transExistIncomplete() const override { return incomplete; }
     bool transExistBadOdometer() const override { return badOdometers; }
     void enterMode(TransactionMode) override {}
+    void TransUpdateRecordsInStBar() override { asked += "refresh"; }
     void TransTabRefresh() override { asked += "refresh"; }
     void focusOdometer() override { asked += "odometer"; }
 
