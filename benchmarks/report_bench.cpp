@@ -27,7 +27,8 @@ public:
              "SiteTanks (SiteID, TankID, ProdId, Ttype) SELECT " + tank + ", printf('%02d', i / 20 + 1), 0");
         fill(60, "SitePumps (SiteId, Pump, Hose1) SELECT " + tank + ", printf('%02d', i / 20 + 1)");
         fill(60 * 365, "SiteTankInventory (SiteID, TankID, InventoryDate, InventoryNet, UseInRec) SELECT " +
-                           tank + ", datetime('2025-01-01 06:00', i / 60 || ' days'), 5000 + i % 997, TRUE");
+                           tank +
+                           ", datetime('2025-01-01 06:00', (i / 60) || ' days'), 5000 + i % 997, TRUE");
         fill(60 * 52, "SiteTankDeliveries (SiteID, TankID, StartTime, DeliveryDate, DeliveredNet) SELECT " +
                           tank +
                           ", datetime('2025-01-02 09:00', (i / 60 * 7) || ' days'),"

@@ -5,8 +5,8 @@
 
 class Row;
 
-/// How a field shows. A layout names it "text" (or nothing), "code" (a text that stays on one line),
-/// "right", "yes", "date", "time", "moment", "day", "month", or by its decimals: "0", "0.00".
+/// How a field shows. A layout names it "text" (or nothing), "code" (a text that is condensed before it is
+/// broken), "right", "yes", "date", "time", "moment", "day", "month", or by its decimals: "0", "0.00".
 struct Format {
     enum Kind { Text, Code, Right, Yes, Date, Time, Moment, Day, Month, Number } kind = Text;
     int decimals = 0;

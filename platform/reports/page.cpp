@@ -1,5 +1,6 @@
 #include "page.h"
 
+#include <algorithm>
 #include <optional>
 #include <QDataStream>
 #include <QPainter>
@@ -31,6 +32,7 @@ constexpr struct Look {
 
 /// Fonts have whole pixel sizes, so text is measured and drawn this much larger than it shows.
 constexpr float grain = 10;
+constexpr float twip = 0.05f;
 
 const Look &lookOf(Style style) {
     return looks[int(style)];
@@ -65,23 +67,41 @@ void drawLine(QPainter &painter, const QRectF &box, Align align, const QString &
 // ---- Page ----
 
 void Page::write(Box box, Style style, QByteArrayView utf8, Align align) {
-    m_marks.push_back({box, quint32(m_texts.size()), quint16(utf8.size()), style, align});
-    m_texts.append(utf8);
+    const auto packed = [](float points) {
+        return quint16(std::max(0.0f, std::min(points / twip + 0.5f, 65535.0f)));
+    };
+    const auto size = quint16(utf8.size());
+    m_marks.push_back(
+        {packed(box.x), packed(box.y), packed(box.width), packed(box.height), size, style, align});
+    m_texts.append(utf8.first(size));
+}
+
+std::vector<Page::Mark> Page::marks() const {
+    std::vector<Mark> marks;
+    const char *text = m_texts.constData();
+    for (const Packed &mark : m_marks) {
+        const Box box{mark.x * twip, mark.y * twip, mark.width * twip, mark.height * twip};
+        marks.push_back({box, {text, mark.textSize}, mark.style, mark.align});
+        text += mark.textSize;
+    }
+    return marks;
 }
 
 Page Page::cutFrom(size_t mark) {
     Page rest;
-    for (size_t i = mark; i < m_marks.size(); ++i)
-        rest.write(m_marks[i].box, m_marks[i].style, textOf(m_marks[i]), m_marks[i].align);
+    rest.m_marks.assign(m_marks.begin() + qsizetype(mark), m_marks.end());
+    qsizetype textSize = 0;
+    for (const Packed &moved : rest.m_marks) textSize += moved.textSize;
+    rest.m_texts = m_texts.last(textSize);
     m_marks.resize(mark);
-    m_texts.chop(rest.m_texts.size());
+    m_texts.chop(textSize);
     return rest;
 }
 
 void Page::paste(const Page &other, float down) {
-    for (Mark mark : other.m_marks) {
+    for (Mark mark : other.marks()) {
         mark.box.y += down;
-        write(mark.box, mark.style, other.textOf(mark), mark.align);
+        write(mark.box, mark.style, mark.text, mark.align);
     }
 }
 
@@ -90,7 +110,7 @@ void Page::paint(QPainter &painter, int total) const {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.scale(1 / grain, 1 / grain);
     std::optional<Style> inHand;
-    for (const Mark &mark : m_marks) {
+    for (const Mark &mark : marks()) {
         const QRectF box(mark.box.x * grain, mark.box.y * grain, mark.box.width * grain,
                          mark.box.height * grain);
         const Look &look = lookOf(mark.style);
@@ -102,7 +122,7 @@ void Page::paint(QPainter &painter, int total) const {
             painter.setFont(fontOf(mark.style));
             painter.setPen(QColor(look.colour));
         }
-        QString text = QString::fromUtf8(textOf(mark));
+        QString text = QString::fromUtf8(mark.text);
         if (mark.style == Style::PageNumber && total) text += QString(" of %1").arg(total);
         drawLine(painter, box, mark.align, text);
     }
@@ -110,10 +130,10 @@ void Page::paint(QPainter &painter, int total) const {
 }
 
 QDataStream &operator<<(QDataStream &out, const Page &page) {
-    out << quint32(page.m_marks.size());
-    for (const Page::Mark &mark : page.m_marks)
+    out << quint32(page.size());
+    for (const Page::Mark &mark : page.marks())
         out << mark.box.x << mark.box.y << mark.box.width << mark.box.height << mark.style << mark.align
-            << page.textOf(mark).toByteArray();
+            << mark.text.toByteArray();
     return out;
 }
 

@@ -38,8 +38,7 @@ class Page {
 public:
     struct Mark {
         Box box;
-        quint32 at;  // where its text begins
-        quint16 size;
+        QByteArrayView text;  // in UTF-8; it lasts as long as the page
         Style style;
         Align align;
     };
@@ -48,20 +47,26 @@ public:
     /// A text that is wider than its box is condensed.
     void write(Box box, Style style, QByteArrayView utf8, Align align = Align::Left);
 
-    const std::vector<Mark> &marks() const { return m_marks; }
-    QByteArrayView textOf(const Mark &mark) const { return {m_texts.constData() + mark.at, mark.size}; }
-    Page cutFrom(size_t mark);
+    std::vector<Mark> marks() const;
+    size_t size() const { return m_marks.size(); }
+    Page cutFrom(size_t mark);  // takes no more memory than it needs; this page keeps its own
     void paste(const Page &other, float down);
 
     void paint(QPainter &painter, int total) const;  // the number of all pages; 0 while it isn't known
 
-    friend QDataStream &operator<<(QDataStream &out, const Page &page);
-    friend QDataStream &operator>>(QDataStream &in, Page &page);
-
 private:
-    std::vector<Mark> m_marks;
-    QByteArray m_texts;
+    struct Packed {
+        quint16 x, y, width, height;  // in twentieths of a point
+        quint16 textSize;
+        Style style;
+        Align align;
+    };
+    std::vector<Packed> m_marks;
+    QByteArray m_texts;  // one after the other
 };
+
+QDataStream &operator<<(QDataStream &out, const Page &page);
+QDataStream &operator>>(QDataStream &in, Page &page);
 
 /// Measures the text of one style, the same for every screen and printer.
 class Ruler {

@@ -10,10 +10,10 @@ PageFlow::PageFlow(const QString &title, QSizeF size, std::function<float(Page &
     : m_pages(title, size), m_drawHead(std::move(drawHead)), m_news(std::move(news)) {}
 
 Box PageFlow::strip(float height, Bond bond, float gap) {
-    if (m_page.marks().empty()) beginPage({});
+    if (m_page.size() == 0) beginPage({});
     if (std::exchange(m_afterHeading, false)) bond = Joined;
     if (m_y > m_top) m_y += gap;
-    if (bond == Apart) m_block = {m_page.marks().size(), m_y, m_headings};
+    if (bond == Apart) m_block = {m_page.size(), m_y, m_headings};
 
     const float bottom = float(m_pages.size().height()) - margin - footHeight;
     if (m_y + height > bottom && m_block.top > m_top) moveBlockToNewPage();
@@ -64,7 +64,7 @@ void PageFlow::beginPage(const QByteArrayList &headings) {
         m_page.paste(heading, std::exchange(m_y, m_y + height));
     }
     m_top = m_y;
-    m_block = {m_page.marks().size(), m_y, headings};
+    m_block = {m_page.size(), m_y, headings};
 }
 
 void PageFlow::endPage() {
@@ -73,7 +73,7 @@ void PageFlow::endPage() {
     m_page.write({foot.x, foot.y, foot.width - 100, foot.height}, Style::Note, m_pages.title().toUtf8());
     m_page.write({foot.x + foot.width - 100, foot.y, 100, foot.height}, Style::PageNumber,
                  "Page " + QByteArray::number(m_pages.count() + 1), Align::Right);
-    m_pages.add(std::make_shared<Page>(std::exchange(m_page, {})));
+    m_pages.add(std::make_shared<Page>(m_page.cutFrom(0)));
     if (m_news) m_news(m_pages);
 }
 

@@ -1,5 +1,6 @@
 #include "pageview.h"
 
+#include <algorithm>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QScrollBar>

@@ -2,6 +2,8 @@
 
 #include "platform/system/error.h"
 
+#include <algorithm>
+#include <QLibrary>
 #include <QLocale>
 #include <QPainter>
 #include <QPrinter>
@@ -11,6 +13,14 @@ namespace {
 [[noreturn]] void fail(const QString &why) {
     constexpr int printerError = 482;
     throw Error(printerError, why);
+}
+
+/// Qt hands the job to CUPS and doesn't look at the answer.
+void checkQueue() {
+    constexpr int firstFailure = 0x100;
+    const auto status = reinterpret_cast<int (*)()>(QLibrary::resolve("cups", 2, "cupsLastError"));
+    const auto why = reinterpret_cast<const char *(*)()>(QLibrary::resolve("cups", 2, "cupsLastErrorString"));
+    if (status && why && status() >= firstFailure) fail(QString::fromUtf8(why()));
 }
 
 void printPage(QPainter &painter, const QPrinter &printer, const Pages &pages, int number) {
@@ -60,4 +70,5 @@ void printPages(const Pages &pages, QPrinter &printer, int first, int last) {
         printPage(painter, printer, pages, first + sheet % each);
     }
     if (!painter.end() || printer.printerState() == QPrinter::Error) fail("The report was not printed.");
+    if (isPrinter && printer.outputFileName().isEmpty()) checkQueue();
 }

@@ -1,10 +1,12 @@
 #include "table.h"
 
+#include <algorithm>
 #include <QDateTime>
 
 namespace {
 constexpr float margin = PageFlow::margin;
 constexpr float leading = 1.7f;  // above and below a row's text
+constexpr float mostCondensed = 0.72f;
 
 QSizeF sizeOf(const ReportLayout &layout, const QPageSize &paper) {
     const QSizeF size = paper.size(QPageSize::Point);
@@ -148,8 +150,10 @@ void Table::writeRow(const Row &row) {
     std::vector<std::pair<const Column *, QByteArrayList>> wrapped;
     for (Column &column : m_columns) {
         QByteArrayView text = column.layout.format.show(row, column.field, column.buffer);
-        if (column.layout.format.kind == Format::Text && !m_body.surelyFits(text, column.width))
-            text = wrapped.emplace_back(&column, m_body.wrap(text, column.width)).second.constFirst();
+        const Format::Kind kind = column.layout.format.kind;
+        const float room = kind == Format::Code ? column.width / mostCondensed : column.width;
+        if ((kind == Format::Text || kind == Format::Code) && !m_body.surelyFits(text, room))
+            text = wrapped.emplace_back(&column, m_body.wrap(text, room)).second.constFirst();
         if (!text.isEmpty())
             m_flow.page().write({column.x, y, column.width, lineHeight}, Style::Body, text, column.align);
     }

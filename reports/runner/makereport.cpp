@@ -8,6 +8,7 @@
 
 #include <QFileInfo>
 #include <QLocale>
+#include <QRegularExpression>
 
 namespace runner {
 
@@ -86,13 +87,17 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
     input.parameters = {{"first", range.first}, {"last", range.upperBound()}, {"from", from}, {"to", to}};
     input.words = wordsOf(input.database);
 
-    QStringList inWords{periodInWords(criteria.from, criteria.to)};
+    // Only what the report heeds is put into words.
+    static const QRegularExpression archived("Fuelings|SiteTankDeliveries|SiteTankInventory");
+    const bool reconciles = name.mid(1) == "Tank Reconciliation";
+    QStringList inWords;
+    if (reconciles || layout.query.contains(":from")) inWords << periodInWords(criteria.from, criteria.to);
     if (!layout.range.isEmpty()) inWords << range.inWords(layout.range);
-    if (name.mid(1) == "Tank Reconciliation") {
+    if (reconciles) {
         ReconcileTanks({input.database, order.database, from, to, criteria.net, order.errorLog}, progress);
         inWords << (criteria.net ? "Net volumes" : "Gross volumes");
     }
-    if (order.archive) inWords << "Archived data";
+    if (order.archive && (reconciles || layout.query.contains(archived))) inWords << "Archived data";
     inWords.removeAll(QString());
     input.criteria = inWords.join("   ·   ");
     return makePages(layout, input, progress, news);

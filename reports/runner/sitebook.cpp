@@ -19,6 +19,29 @@ std::span<const Event> within(const std::map<QString, std::vector<Event>> &byTan
     };
     return {after(span.opening), after(span.closing)};
 }
+
+QByteArrayView bytesOf(const Row &row, int field) {
+    const QUtf8StringView text = row.text(field);
+    return {text.data(), text.size()};
+}
+
+using SiteHose = std::pair<QByteArray, QByteArray>;
+
+/// The tank behind each text that a transaction can have for its pump: "023" for hose 3 of pump 02. The
+/// import stores a pump without hose as "102"; that is its first hose, unless pump 10 has a hose 2.
+std::map<SiteHose, QString> readHoses(const Database &db) {
+    std::map<SiteHose, QString> hoses;
+    for (const Row &row :
+         db.read("SELECT Pump, Hose1, Hose2, Hose3, Hose4, Hose5, Hose6, Hose7, Hose8, SiteID"
+                 " FROM SitePumps")) {
+        const QByteArray pump = row[0].toString().toUtf8(), site = row[9].toString().toUtf8();
+        for (int hose = 1; hose <= 8; ++hose)
+            if (!row[hose].isEmpty())
+                hoses[{site, pump.rightJustified(2) + QByteArray::number(hose)}] = row[hose].toString();
+        if (!row[1].isEmpty()) hoses.try_emplace({site, '1' + pump}, row[1].toString());
+    }
+    return hoses;
+}
 }  // namespace
 
 Instant instantOf(const Row &row, int field) {
@@ -42,51 +65,39 @@ void throwMissing(const QString &what) {
     throw Error(ErrorNumber::ValueRequired, what + " is missing.");
 }
 
-SiteBook::SiteBook(const Reconciliation &run, const QString &site) {
-    for (const Row &row : run.source.read("SELECT TankID, ProdID, Ttype, PrimaryTankId, SecondaryTankId,"
-                                          " PrimBlendPercentage FROM SiteTanks WHERE SiteID = ? ORDER BY 1",
-                                          site))
-        m_tanks.push_back({row[0].toString(), row[1].toString(), row[2].toInt(), row[3].toString(),
-                           row[4].toString(), row.isNull(5) ? std::nullopt : std::optional(row.number(5))});
+std::map<QString, SiteBook> SiteBook::readAll(const Reconciliation &run) {
+    std::map<QString, SiteBook> books;
+    for (const Row &row :
+         run.source.read("SELECT SiteID, TankID, ProdID, Ttype, PrimaryTankId, SecondaryTankId,"
+                         " PrimBlendPercentage FROM SiteTanks ORDER BY 1, 2"))
+        books[row[0].toString()].m_tanks.push_back(
+            {row[1].toString(), row[2].toString(), row[3].toInt(), row[4].toString(), row[5].toString(),
+             row.isNull(6) ? std::nullopt : std::optional(row.number(6))});
 
-    for (const Row &row : run.source.read(
-             "SELECT TankID, DeliveryDate, StartTime, iif(?, DeliveredNet, Delivered), ChangedOrRecGauge"
-             " FROM SiteTankDeliveries WHERE SiteID = ? AND DeliveryDate BETWEEN ? AND ? ORDER BY 1, 2",
-             run.UseNet, site, run.FromDate, run.ToDate))
-        m_deliveries[row[0].toString()].push_back(
-            {instantOf(row, 1), instantOf(row, 2), volumeOf(row, 3), row.isNull(4) || row[4].toBool()});
+    for (const Row &row :
+         run.source.read("SELECT SiteID, TankID, DeliveryDate, StartTime, iif(?, DeliveredNet, Delivered), "
+                         "ChangedOrRecGauge"
+                         " FROM SiteTankDeliveries WHERE DeliveryDate BETWEEN ? AND ? ORDER BY 1, 2, 3",
+                         run.UseNet, run.FromDate, run.ToDate))
+        books[row[0].toString()].m_deliveries[row[1].toString()].push_back(
+            {instantOf(row, 2), instantOf(row, 3), volumeOf(row, 4), row.isNull(5) || row[5].toBool()});
 
-    readSales(run, site);
+    readSales(run, books);
+    return books;
 }
 
-/// The tank behind each text that a transaction can have for its pump: "023" for hose 3 of pump 02. The
-/// import stores a pump without hose as "102"; that is its first hose, unless pump 10 has a hose 2.
-std::map<QByteArray, QString> SiteBook::readHoses(const Database &db, const QString &site) {
-    std::map<QByteArray, QString> hoses;
-    for (const Row &row : db.read("SELECT Pump, Hose1, Hose2, Hose3, Hose4, Hose5, Hose6, Hose7, Hose8"
-                                  " FROM SitePumps WHERE SiteID = ?",
-                                  site)) {
-        const QByteArray pump = row[0].toString().toUtf8();
-        for (int hose = 1; hose <= 8; ++hose)
-            if (!row[hose].isEmpty())
-                hoses[pump.rightJustified(2) + QByteArray::number(hose)] = row[hose].toString();
-        if (!row[1].isEmpty()) hoses.try_emplace('1' + pump, row[1].toString());
-    }
-    return hoses;
-}
+void SiteBook::readSales(const Reconciliation &run, std::map<QString, SiteBook> &books) {
+    const std::map<SiteHose, QString> hoses = readHoses(run.source);
+    QHash<std::pair<QByteArrayView, QByteArrayView>, std::vector<Sale> *> salesOfHose;
+    for (const auto &[hose, tank] : hoses)
+        salesOfHose[hose] = &books[QString::fromUtf8(hose.first)].m_sales[tank];
 
-void SiteBook::readSales(const Reconciliation &run, const QString &site) {
-    const std::map<QByteArray, QString> hoses = readHoses(run.source, site);
-    QHash<QByteArrayView, std::vector<Sale> *> salesOfHose;
-    for (const auto &[hose, tank] : hoses) salesOfHose[hose] = &m_sales[tank];
-
-    for (const Row &row : run.source.read("SELECT Pump, Date, Qty FROM Transactions WHERE SiteID = ?"
-                                          " AND Date BETWEEN ? AND ? AND NOT DontIncludeInRec ORDER BY Date",
-                                          site, run.FromDate, run.ToDate)) {
-        const QUtf8StringView hose = row.text(0);
-        if (auto *sales = salesOfHose.value(QByteArrayView(hose.data(), hose.size())))
-            sales->push_back({instantOf(row, 1), volumeOf(row, 2)});
-    }
+    for (const Row &row :
+         run.source.read("SELECT SiteID, Pump, Date, Qty FROM Transactions"
+                         " WHERE Date BETWEEN ? AND ? AND NOT DontIncludeInRec ORDER BY Date",
+                         run.FromDate, run.ToDate))
+        if (auto *sales = salesOfHose.value({bytesOf(row, 0), bytesOf(row, 1)}))
+            sales->push_back({instantOf(row, 2), volumeOf(row, 3)});
 }
 
 Thousandths SiteBook::MeteredSalesForTank(const QString &tank, Span span) const {

@@ -17,7 +17,7 @@ struct Span {
     Instant opening, closing;
 };
 
-/// What the books of one site say for the period of a reconciliation, read once for all its tanks.
+/// What the books of one site say for the period of a reconciliation.
 class SiteBook {
 public:
     enum TankType { Standard, Primary, Secondary, Master, Slave, MasterPrimary, MasterSecondary, Blended };
@@ -32,7 +32,8 @@ public:
         bool withSales = false;
     };
 
-    SiteBook(const Reconciliation &run, const QString &site);
+    /// By site. One pass through the transactions serves all sites.
+    static std::map<QString, SiteBook> readAll(const Reconciliation &run);
 
     const std::vector<Tank> &tanks() const { return m_tanks; }
     bool hasPumps(const QString &tank) const { return m_sales.contains(tank); }
@@ -51,8 +52,7 @@ private:
         bool isFinal;  // corrected by the operator, or reconciled by the gauge
     };
 
-    std::map<QByteArray, QString> readHoses(const Database &db, const QString &site);
-    void readSales(const Reconciliation &run, const QString &site);
+    static void readSales(const Reconciliation &run, std::map<QString, SiteBook> &books);
 
     std::vector<Tank> m_tanks;
     std::map<QString, std::vector<Sale>> m_sales;  // by tank, in the order of time

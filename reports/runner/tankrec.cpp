@@ -44,6 +44,7 @@ public:
     void compute() {
         const Interruption interruption(m_run.source, m_progress);
         readInventories();
+        if (!m_readings.empty()) m_books = SiteBook::readAll(m_run);
         for (const Reading &reading : m_readings) {
             stopIfCancelled(m_progress);
             m_site = reading.site;
@@ -89,7 +90,7 @@ private:
 
     [[noreturn]] void fail(TextEntry finding) const { throw Error(finding.number, text(finding) + m_site); }
 
-    const SiteBook &book() { return m_books.try_emplace(m_site, m_run, m_site).first->second; }
+    const SiteBook &book() { return m_books[m_site]; }
 
     const Tank &tankOf(const Reading &reading) {
         for (const Tank &tank : book().tanks())

@@ -73,6 +73,13 @@ TEST_F(Engine, ATextLongerThanAPageLosesNothing) {
     EXPECT_EQ(text.count('x'), 300);
 }
 
+TEST_F(Engine, ACodeIsBrokenBeforeItBecomesTooNarrowToRead) {
+    const Pages report =
+        pages("'12345678901234567890' AS Code", "column Code | Code | 1 | code\ncolumn Code | Again | 9");
+    EXPECT_EQ(flawsOf(report), QStringList());
+    EXPECT_EQ(linesOf(report).mid(3, 2), QStringList({"12345678901234|12345678901234567890", "567890"}));
+}
+
 TEST_F(Engine, TotalsAreTheSumsOfWhatShows) {
     EXPECT_EQ(
         linesOf(pages("'a' AS a, column1 AS x FROM (VALUES (0.004), (0.004), (-0.05), (NULL), (1234567.1))",

@@ -229,6 +229,18 @@ TEST(Layouts, RangesTakeKeysAndPatterns) {
     }
 }
 
+TEST(Layouts, ThePeriodIsNamedWhereItCounts) {
+    const std::pair<QDateTime, QString> cases[] = {
+        {{{2026, 1, 1}, {23, 59, 59}}, "January 1, 2026"},
+        {{{2026, 1, 31}, {23, 59, 59}}, "January 2026"},
+        {{{2026, 12, 31}, {23, 59, 59}}, "Year 2026"},
+        {{{2026, 1, 31}, {14, 30}}, "01/01/2026 00:00:00 to 01/31/2026 14:30:00"},
+    };
+    for (const auto &[to, words] : cases)
+        EXPECT_EQ(report("cDaily Totals", {.from = quarter.from, .to = to}).value(2), words);
+    EXPECT_EQ(report("cAccount List").value(2), "All accounts");
+}
+
 TEST(Layouts, AFuelingAtMidnightIsInItsDayOnly) {
     const Fueling &atMidnight = fleet().fuelings()[30];
     ASSERT_EQ(atMidnight.at, quarter.from);

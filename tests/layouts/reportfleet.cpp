@@ -197,7 +197,7 @@ QStringList linesOf(const Pages &pages, int number) {
     const Page &page = pages.page(number);
     std::map<int, std::map<float, QString>> texts;
     for (const Page::Mark &mark : page.marks())
-        if (mark.size) texts[qRound(mark.box.y * 4)][mark.box.x] = QString::fromUtf8(page.textOf(mark));
+        if (!mark.text.isEmpty()) texts[qRound(mark.box.y * 4)][mark.box.x] = QString::fromUtf8(mark.text);
     QStringList lines;
     for (const auto &[y, line] : texts) {
         QStringList cells;
@@ -221,8 +221,8 @@ QStringList flawsOf(const Pages &pages) {
         const Page &page = pages.page(number);
         std::vector<QRectF> taken;
         for (const Page::Mark &mark : page.marks()) {
-            if (!mark.size) continue;
-            const QString text = QString::fromUtf8(page.textOf(mark));
+            if (mark.text.isEmpty()) continue;
+            const QString text = QString::fromUtf8(mark.text);
             const QRectF box(mark.box.x + 0.1, mark.box.y + 0.1, mark.box.width - 0.2, mark.box.height - 0.2);
             const Ruler &ruler = rulers.try_emplace(mark.style, mark.style).first->second;
             if (!printable.contains(box)) flaws << "beyond the margin: " + text;
