@@ -47,7 +47,7 @@ QPageSize usualPaper() {
     }
 }
 
-void printPages(const Pages &pages, QPrinter &printer, int first, int last) {
+void printPages(const Pages &pages, QPrinter &printer, int first, int last, const Progress &progress) {
     // Where there is no printer, Qt stands in with a PDF file that has no name.
     const bool isPrinter = printer.outputFormat() == QPrinter::NativeFormat && printer.isValid();
     if (!isPrinter && printer.outputFileName().isEmpty()) fail("There is no printer.");
@@ -66,6 +66,7 @@ void printPages(const Pages &pages, QPrinter &printer, int first, int last) {
     const int each = last - first + 1;
     const int sheets = each * (printer.supportsMultipleCopies() ? 1 : printer.copyCount());
     for (int sheet = 0; sheet < sheets; ++sheet) {
+        if (progress.cancelRequested()) fail("Printing was cancelled.");
         if (sheet > 0 && !printer.newPage()) fail("The printer doesn't take the report.");
         printPage(painter, printer, pages, first + sheet % each);
     }

@@ -31,7 +31,7 @@
 ///
 /// In texts, {Name} is a field of the row or one of the report's words, {Name date} the same in a format,
 /// and {# delivery deliveries} the number of rows. `use` reads the file amounts.vsi beside the layout, with
-/// its further cells in place of $1, $2 and so on.
+/// its further cells in place of $1, $2 and so on. Of two titles, ranges or queries the later holds.
 struct ReportLayout {
     struct Column {
         QString field, caption;

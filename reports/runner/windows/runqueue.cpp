@@ -90,7 +90,7 @@ void RunQueue::print(const Run &run, const ReportOrder &order) {
     const std::shared_ptr<QPrinter> printer = printerForOneRun();
     m_job = std::make_unique<ReportJob>([=](const Progress &progress, const PageNews &news) {
         const Pages pages = makeReport(order, progress, news);
-        if (pages.count() > 0) printPages(pages, *printer);
+        if (pages.count() > 0) printPages(pages, *printer, 1, 0, progress);
         return pages;
     });
     if (!run.isOperators) return;
