@@ -1,5 +1,6 @@
 #include "transmute.h"
 
+#include "cards/cardupdate.h"
 #include "core/importjob.h"
 #include "core/messages.h"
 #include "core/processedfiles.h"
@@ -11,6 +12,7 @@
 #include "platform/system/component.h"
 #include "platform/system/filelock.h"
 #include "platform/system/files.h"
+#include "texts/converter/cards.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -30,9 +32,7 @@ public:
     // Their workers hook in here, with run() as the imports do.
     int ImportCardsAndAccounts() override { return notAvailable("The import of cards and accounts"); }
     int ImportR410CardsAndAccounts() override { return notAvailable("The import of R410 card banks"); }
-    int BuildCardUpdateFiles(const QString &) override {
-        return notAvailable("The building of card update files");
-    }
+    int BuildCardUpdateFiles(const QString &SiteID) override;
     int MigrateFromDOS() override { return notAvailable("The migration of old data"); }
     int ExportTransactions() override { return tell(converter::ExportTransactions(*this, runner())); }
     int CalculateMPG() override { return tell(converter::CalculateMPG(*this, runner())); }
@@ -114,6 +114,14 @@ int TransmuteComponent::importFile(int filesToKeep, FileImport import) {
         ErrorText = error.text();
     }
     return 0;
+}
+
+int TransmuteComponent::BuildCardUpdateFiles(const QString &SiteID) {
+    CheckTextLogSize(TxtFilePath);
+    const auto build = [&, job = job()](Progress &progress) {
+        return CreateCardUpdate(job, SiteID, progress);
+    };
+    return run(Text::GeneratingCardUpdates, ShowFormRequested, build).errNumber;
 }
 
 bool TransmuteComponent::databaseExists() {

@@ -1,0 +1,214 @@
+#include "cardupdate.h"
+
+#include "converter/core/messages.h"
+#include "converter/core/numbers.h"
+#include "domain/cardupdatefile.h"
+#include "domain/controllers.h"
+#include "platform/system/stagedfile.h"
+#include "platform/system/wholefile.h"
+#include "texts/converter/cards.h"
+#include "updatelines.h"
+
+#include <map>
+#include <QHash>
+#include <QRegularExpression>
+#include <QSet>
+
+namespace converter {
+
+namespace {
+constexpr int BadFileName = 52;
+
+struct Site {
+    QString id, system;
+};
+
+/// The lines that are still as they were sent. The accounts of all others are added to `waiting`.
+std::vector<qint64> unchangedRows(const std::vector<UpdateLine> &sent, const std::vector<UpdateLine> &now,
+                                  QSet<QString> &waiting) {
+    QHash<qint64, QByteArray> texts;
+    texts.reserve(qsizetype(sent.size()));
+    for (const UpdateLine &line : sent) texts.insert(line.row, line.text);
+    std::vector<qint64> rows;
+    for (const UpdateLine &line : now) {
+        if (const auto text = texts.constFind(line.row); text != texts.cend() && *text == line.text)
+            rows.push_back(line.row);
+        else
+            waiting += line.acctNum.toLower();
+    }
+    return rows;
+}
+
+class CardUpdateBuilder {
+public:
+    CardUpdateBuilder(const ImportJob &job, const QString &SiteID, Progress &progress)
+        : m_job(job), m_resendTo(SiteID.trimmed()), m_progress(progress) {}
+
+    void run();
+    QString file() const { return joinPath(m_job.TxtFilePath, m_fileName); }  // the one in hand
+
+private:
+    bool isResend() const { return !m_resendTo.isEmpty(); }
+    void read();
+    std::optional<Error> obstacleOf(const Site &site) const;
+    void WriteSiteFile(const Site &site);
+    QByteArray stillWaiting(const QByteArray &content) const;
+    void clearFlags();
+
+    const ImportJob &m_job;
+    const QString m_resendTo;
+    Progress &m_progress;
+    SystemSettings m_settings;
+    std::vector<Site> m_sites;
+    CardUpdate m_update;
+    std::map<CardLayout, QByteArray> m_contents;
+    QString m_fileName;
+};
+
+void CardUpdateBuilder::run() {
+    // One build at a time, or the older lines of one could come after the newer ones of another.
+    const FileLock building(joinPath(m_job.TxtFilePath, "CardUpdate"));
+    read();
+    if (m_update.isEmpty())
+        return m_job.log("No records for update or no site configured in database " + m_job.database() +
+                         ", no file created.");
+
+    for (const QString &warning : std::as_const(m_update.warnings)) m_job.log(warning);
+    m_progress.start(qint64(m_sites.size()) + 1);
+    std::optional<Error> passedOver;
+    int files = 0;
+    for (const Site &site : m_sites) {
+        if (const auto obstacle = obstacleOf(site)) {
+            m_job.log(obstacle->text() + " Site passed over.");
+            passedOver = obstacle;
+            continue;
+        }
+        WriteSiteFile(site);
+        m_progress.advance(++files);
+    }
+    if (!isResend() && !passedOver) clearFlags();
+    m_job.log(QString::number(files) + " file(s) for Card Update created.");
+    m_fileName.clear();
+    if (passedOver) throw *passedOver;
+}
+
+/// Everything as it is at one moment, without keeping others from writing.
+void CardUpdateBuilder::read() {
+    const qint64 wanted = digits(m_resendTo);
+    Workspace workspace;
+    const Database db = workspace.open(m_job.database(), Workspace::ReadOnly);
+    const Transaction moment(workspace);
+    m_settings = GetSystemSettings(db);
+    for (const Row &row : db.read("SELECT trim(SiteId), System FROM Site WHERE SiteId <> '999' AND"
+                                  " CAST(ifnull(System, 0) AS INTEGER) <> ? ORDER BY rowid",
+                                  SystemCode::R410)) {
+        const Site site{row[0].toString(), row[1].toString()};
+        if (!isResend() || site.id == m_resendTo || (wanted >= 0 && digits(site.id) == wanted))
+            m_sites.push_back(site);
+    }
+    if (!m_sites.empty())
+        m_update = readCardUpdate(db, m_settings, isResend(), m_progress);
+    else if (isResend() && wanted < 0)
+        throw Error(ErrorNumber::TypeMismatch, "Not a site id: " + m_resendTo);
+}
+
+std::optional<Error> CardUpdateBuilder::obstacleOf(const Site &site) const {
+    static const QRegularExpression fitsFileName(R"(\A[0-9A-Za-z]+\z)");
+    if (!fitsFileName.match(site.id).hasMatch())
+        return Error(BadFileName, "The site id \"" + site.id + "\" can't be part of a file name.");
+    if (!cardLayoutOf(site.system))
+        return failure(Text::UnknownSystemType, '"' + site.system + "\" at site " + site.id + '.');
+    return {};
+}
+
+void CardUpdateBuilder::WriteSiteFile(const Site &site) {
+    m_fileName = "CU" + site.id;
+    m_progress.setFromTo(text(Text::From) + m_job.HFWDBName + text(Text::To) + m_fileName);
+    if (m_progress.cancelRequested()) throw failure(Text::Cancelled);
+    const CardLayout layout = *cardLayoutOf(site.system);
+    if (!m_contents.contains(layout)) m_contents[layout] = m_update.content(layout);
+
+    const QString path = cardUpdatePath(m_job.TxtFilePath, site.id);
+    const CardUpdateLock lock(path);
+    StagedFile staged(path);
+    if (fileExists(path)) staged.write(stillWaiting(readWholeFile(path)));
+    staged.write(m_contents[layout]);
+    staged.commit();
+    m_job.log("File " + file() + " succesfuly created.");
+}
+
+/// Deletions are sent first, so what waits for a card that is now deleted would bring it back. A resend says
+/// everything anew, except what is to be deleted.
+QByteArray CardUpdateBuilder::stillWaiting(const QByteArray &content) const {
+    QSet<QByteArray> deleted;
+    for (const auto *lines : {&m_update.accounts, &m_update.deletedCards})
+        for (const UpdateLine &line : *lines)
+            if (line.text.startsWith('D')) deleted += subjectOf(line.text);
+
+    QByteArray kept;
+    for (const QByteArray &line : QByteArray(content).replace('\n', '\r').split('\r'))
+        if (!line.isEmpty() && (isResend() ? line.startsWith('D') : !deleted.contains(subjectOf(line))))
+            kept.append(line).append("\r\n");
+    return kept;
+}
+
+void CardUpdateBuilder::clearFlags() {
+    m_job.log("Clearing flags in database after processing cards for the last site...");
+    m_contents.clear();
+    Workspace workspace;
+    Database db = workspace.open(m_job.database());
+    Transaction transaction(workspace);
+    const CardUpdate now = readCardUpdate(db, m_settings, false, m_progress);
+
+    QSet<QString> waiting;  // accounts with a line that has yet to be written
+    const auto forUnchanged = [&](std::vector<UpdateLine> CardUpdate::*lines, const QString &statement) {
+        QStringList rows;
+        for (const qint64 row : unchangedRows(m_update.*lines, now.*lines, waiting))
+            rows += QString::number(row);
+        db.execute(statement + " rowid IN (SELECT value FROM json_each(?))", '[' + rows.join(',') + ']');
+    };
+    const QString unflag =
+        R"("Update" = FALSE, Modified = FALSE, "New" = FALSE WHERE )" + isFlagged(m_settings);
+    const QString unflagAccounts = "UPDATE AccountCard SET Deleted = FALSE, " + unflag;
+    if (m_settings.UseAcctsOnSys)
+        forUnchanged(&CardUpdate::accounts, unflagAccounts + " AND");
+    else
+        db.execute(unflagAccounts);
+    forUnchanged(&CardUpdate::cards, "UPDATE Card SET " + unflag + " AND");
+    forUnchanged(&CardUpdate::deletedCards, "DELETE FROM CardDeleted WHERE");
+
+    // An invalidated account stays marked, so that its cards go on being sent as invalid. A deleted one gives
+    // up its number.
+    QStringList settled;
+    for (const Row &row :
+         db.read("SELECT AcctNum FROM Account WHERE DelType = 2 OR Deleted AND Qul2Acct NOT NULL"))
+        if (!waiting.contains(row[0].toString().toLower())) settled += row[0].toString();
+    for (const QString &acctNum : std::as_const(settled))
+        db.execute(
+            "UPDATE Account SET Qul2Acct = iif(Deleted AND ?, NULL, Qul2Acct), DelType = iif(DelType = 2,"
+            " CASE NoQul2Status WHEN 1 THEN 99 WHEN 0 THEN NULL ELSE 2 END, DelType) WHERE AcctNum = ?",
+            m_settings.UseAcctsOnSys, acctNum);
+    transaction.commit();
+}
+}  // namespace
+
+ImportResult CreateCardUpdate(const ImportJob &job, const QString &SiteID, Progress &progress) {
+    job.log(SiteID.isEmpty() ? "Cards Update File creation started"
+                             : "Cards to Re-sending File creation started");
+    CardUpdateBuilder builder(job, SiteID, progress);
+    try {
+        builder.run();
+        return {};
+    } catch (const Error &error) {
+        const bool isCancel = error.number() == Text::Cancelled.number;
+        if (const auto *missing = dynamic_cast<const MissingAccountNumber *>(&error))
+            job.log(missing->logLine);
+        else if (!isCancel)
+            job.log(QString("Error: %1 during CardsUpdateFile (%2) creation (%3).")
+                        .arg(QString::number(error.number()), builder.file(), error.text()));
+        job.log("File " + builder.file() + (isCancel ? " creation canceled" : " creation failed."));
+        return failed(error);
+    }
+}
+
+}  // namespace converter

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "converter/core/importjob.h"
+
+namespace converter {
+
+/// Adds what is flagged to the card update file of every site, in the job's `TxtFilePath`, and then clears
+/// the flags of what is still as it was written. With a site: builds its file anew from all cards and
+/// accounts, and clears nothing. After a failure or a cancel a line is at worst sent twice.
+ImportResult CreateCardUpdate(const ImportJob &job, const QString &SiteID, Progress &progress);
+
+}  // namespace converter
