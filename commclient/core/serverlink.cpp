@@ -173,7 +173,7 @@ void ServerLink::end() {
         result = m_run.command.endedWith(TWComDLL::Cancelled);
         result.systype = m_run.result.systype;
     }
-    if (m_run.job && !m_run.done) m_run.job->abandon();
+    if (m_run.job) m_run.job->clearAway();
     emit ended(result);
     if (!isBusy() && !m_waiting.empty()) begin();
 }

@@ -12,7 +12,6 @@ namespace commclient {
 
 namespace {
 constexpr int GenerationsKept = 5;
-constexpr char Unfinished[] = ".new";  // a backup takes the place of the last one when it is whole
 
 [[noreturn]] void refuse(TextEntry reason, const QString &subject) {
     throw Error(reason.number, text(reason).arg(subject));
@@ -41,11 +40,11 @@ bool SiteJob::restores(int code) {
 }
 
 QFileInfoList SiteJob::backups(const Command &command, const Site &site) {
-    const QString name = (command.code == CMD_SYS_RESTORE ? "bs" : "bc") + site.id;
     const bool inBanks = command.code == CMD_CARD_RESTORE && site.isR410();
-    const QStringList patterns =
-        inBanks ? QStringList{"R[AC][0-9]" + site.id + ".DAT"} : QStringList{name, name + ".00[1-9]"};
-    return QDir(actualPath(command.folder)).entryInfoList(patterns, QDir::Files, QDir::Name);
+    const QString name = (inBanks ? "R[AC][0-9]" : command.code == CMD_SYS_RESTORE ? "bs" : "bc") + site.id;
+    const QDir folder(actualPath(command.folder));
+    return folder.entryInfoList({inBanks ? name + ".DAT" : name}, QDir::Files, QDir::Name) +
+           folder.entryInfoList({name + ".00[1-9]"}, QDir::Files, QDir::Name);
 }
 
 SiteJob::SiteJob(const Command &command) : m_command(command), m_site(siteOf(command)) {
@@ -66,11 +65,11 @@ QString SiteJob::prepare() {
         case CMD_ATG_POLL:
             return protocolMessage(code, inFolder("Gauge.dat"));
         case CMD_SYS_BACK:
-            return backUpTo(inFolder("bs" + m_site.id));
+            return protocolMessage(code, beginBackup() + "bs" + m_site.id);
         case CMD_CARD_BACK:
-            if (!m_site.isR410()) return backUpTo(inFolder("bc" + m_site.id));
+            if (!m_site.isR410()) return protocolMessage(code, beginBackup() + "bc" + m_site.id);
             if (!m_command.banks.contains('Y')) refuse(Text::NoBankChosen, m_site.id);
-            return protocolMessage(code, withSeparator(inFolder({})), m_command.banks);
+            return protocolMessage(code, beginBackup(), m_command.banks);
         case CMD_SYS_RESTORE:
         case CMD_CARD_RESTORE:
             return protocolMessage(code, field(fileToRestore()));
@@ -87,10 +86,12 @@ QString SiteJob::inFolder(const QString &name) const {
     return field(actualPath(joinPath(m_command.folder, name)));
 }
 
-QString SiteJob::backUpTo(const QString &path) {
-    m_backup = path;
-    abandon();
-    return protocolMessage(m_command.code, path + Unfinished);
+/// A backup grows in a folder of its own, and takes the place of the last one when it is whole.
+QString SiteJob::beginBackup() {
+    m_newBackup = withSeparator(inFolder(m_command.socketName + ".new"));
+    clearAway();
+    if (!QDir().mkdir(m_newBackup)) refuse(Text::BackupNotStored, m_newBackup);
+    return m_newBackup;
 }
 
 QString SiteJob::fileToRestore() const {
@@ -101,14 +102,18 @@ QString SiteJob::fileToRestore() const {
 
 void SiteJob::complete() const {
     if (m_command.code == CMD_UPDATE_CARD) removeSentCardUpdate(cardUpdatePath(m_command.folder, m_site.id));
-    if (m_backup.isEmpty()) return;
-    if (!QFile::exists(m_backup + Unfinished)) refuse(Text::NoSuchFile, m_backup + Unfinished);
-    RotateLogFile(m_backup, QDateTime::fromSecsSinceEpoch(0), GenerationsKept);
-    if (!QFile::rename(m_backup + Unfinished, m_backup)) refuse(Text::BackupNotStored, m_backup);
+    if (m_newBackup.isEmpty()) return;
+    const QFileInfoList files = QDir(m_newBackup).entryInfoList(QDir::Files);
+    if (files.isEmpty()) refuse(Text::NoBackupCame, m_site.id);
+    for (const QFileInfo &file : files) {
+        const QString path = inFolder(file.fileName());
+        RotateLogFile(path, QDateTime::fromSecsSinceEpoch(0), GenerationsKept);
+        if (!QFile::rename(file.filePath(), path)) refuse(Text::BackupNotStored, path);
+    }
 }
 
-void SiteJob::abandon() const {
-    if (!m_backup.isEmpty()) QFile::remove(m_backup + Unfinished);
+void SiteJob::clearAway() const {
+    if (!m_newBackup.isEmpty()) QDir(m_newBackup).removeRecursively();
 }
 
 }  // namespace commclient

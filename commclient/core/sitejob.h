@@ -22,18 +22,18 @@ public:
     QString message() const { return m_message; }
     bool hasNothingToDo() const { return m_message.isEmpty(); }  // no card has changed
 
-    void complete() const;  // the device has done all of it
-    void abandon() const;
+    void complete() const;   // the device has done all of it
+    void clearAway() const;  // what is left of an unfinished backup
 
 private:
     QString prepare();
     QString inFolder(const QString &name) const;
-    QString backUpTo(const QString &path);
+    QString beginBackup();
     QString fileToRestore() const;
 
     Command m_command;
     Site m_site;
-    QString m_backup;  // that the new one replaces
+    QString m_newBackup;  // its folder
     QString m_message;
 };
 

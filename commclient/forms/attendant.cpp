@@ -1,6 +1,8 @@
 #include "attendant.h"
 
 #include "domain/protocol.h"
+#include "platform/forms/front.h"
+#include "platform/forms/operation.h"
 #include "shared/logging.h"
 #include "texts/commclient/forms.h"
 
@@ -37,7 +39,7 @@ void Attendant::openForm() {
         QMetaObject::invokeMethod(this, &Attendant::confirm, Qt::QueuedConnection);
     });
     connect(m_form.get(), &frmUtil::cancelled, this, [this] { m_held ? dismiss() : m_link.cancel(); });
-    m_form->show();
+    showInFront(m_form.get());
 }
 
 void Attendant::closeForm() {
@@ -95,7 +97,7 @@ void Attendant::report(const Result &result) {
 
 void Attendant::tell(const QString &news, QMessageBox::Icon icon) {
     QMetaObject::invokeMethod(
-        this, [=] { showMessage(nullptr, news, icon); }, Qt::QueuedConnection);
+        this, [=, this] { whenIdle(this, [=] { showMessage(nullptr, news, icon); }); }, Qt::QueuedConnection);
 }
 
 }  // namespace commclient

@@ -8,7 +8,6 @@
 #include <QFileDialog>
 #include <QLabel>
 #include <QLayout>
-#include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
 
@@ -24,7 +23,8 @@ QString commandTitle(int code) {
 }
 
 static QString fileEntry(const QFileInfo &file) {
-    return file.fileName() + "   (" + QLocale().toString(file.lastModified(), "M/d/yyyy h:mm AP") + ')';
+    return file.fileName() + "   (" +
+           QLocale().toString(file.lastModified(), dateFormat() + ' ' + timeFormat()) + ')';
 }
 
 frmUtil::frmUtil(const Command &command, const std::vector<Site> &sites)
@@ -39,7 +39,7 @@ frmUtil::frmUtil(const Command &command, const std::vector<Site> &sites)
 
     LayoutItems choices = {dropDown("cboSite", text(Text::SelectSite), entries).to(m_site).width(44)};
     if (SiteJob::restores(command.code))
-        choices.push_back(row({dropDown("cboFile", text(Text::SelectFile)).to(m_file).width(32),
+        choices.push_back(row({dropDown("cboFile", text(Text::SelectFile)).to(m_file).width(38),
                                button("cmdBrowse", text(Text::Browse), [this] { browse(); }).to(m_browse)}));
     setContent(column({
         column(choices),
@@ -55,6 +55,7 @@ frmUtil::frmUtil(const Command &command, const std::vector<Site> &sites)
     if (!m_site->select(command.siteId) && m_sites.size() == 1) m_site->setCurrentIndex(0);
     connect(m_site, &DropDown::currentIndexChanged, this, &frmUtil::listFiles);
     listFiles();
+    if (m_start->isEnabled() && !m_file) m_start->setFocus();
 }
 
 const Site *frmUtil::site() const {

@@ -1,5 +1,6 @@
 #include "siteclient.h"
 
+#include "console/shell/common.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
 #include "console/shell/recordeditor.h"
@@ -9,6 +10,7 @@
 #include "platform/forms/operation.h"
 #include "platform/forms/steps.h"
 #include "shared/logging.h"
+#include "texts/console/sitecmd.h"
 
 namespace console {
 
@@ -81,7 +83,10 @@ void SiteClient::leaveServer() {
 void SiteClient::handOver(int code, bool showForm, const QString &siteId) {
     conduit->LogCommunication = SystemSettingsFlags.LogCom;
     conduit->ShowFormRequested = showForm;
-    if (!mComSvrBusy) start(code, siteId);
+    if (mComSvrBusy) return;
+    m_calling = !showForm;  // the server's own window may take a while to come
+    if (m_calling) ShowStatusText(text(Text::Calling).arg(siteId), true);
+    start(code, siteId);
 }
 
 void SiteClient::start(int code, const QString &siteId) {
@@ -100,6 +105,7 @@ QString SiteClient::siteOnShow() const {
 
 void SiteClient::commandEnded(const TWComDLL::Result &result) {
     if (result.NeedLogIn) logErrors("frmMain/conduit_ComSvrExecutionStatus", [&] { writePollLog(result); });
+    if (std::exchange(m_calling, false)) ShowStatusText({});
     const int code = result.exeCmd.toInt();
     if (code != CMD_LOGOFF) mComSvrBusy = false;  // the operator may have thought better of disconnecting
     if (result.Status == TWComDLL::Success && (code == CMD_CAPTURE || code == CMD_ATG_POLL))

@@ -35,6 +35,7 @@ private:
     bool mComSvrLoaded = false;
     bool mComSvrBusy = false;
     bool mTerminalOpen = false;
+    bool m_calling = false;  // the status bar says so
     bool m_leaving = false;
 };
 

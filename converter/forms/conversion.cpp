@@ -2,13 +2,13 @@
 
 #include "converter/core/messages.h"
 #include "converter/core/textlog.h"
+#include "platform/forms/front.h"
 #include "platform/forms/messages.h"
 #include "progressdialog.h"
 
 #include <QApplication>
 #include <QThread>
 #include <QTimer>
-#include <QWindow>
 
 namespace converter {
 
@@ -51,13 +51,7 @@ ImportResult Conversion::run(const std::function<ImportResult(Progress &)> &work
     QTimer refresh;
     QObject::connect(&refresh, &QTimer::timeout, m_dialog.get(), &ProgressDialog::refresh);
     refresh.start(100);
-    if (m_showDialog) {
-        if (const QWidget *caller = QApplication::activeWindow()) {
-            m_dialog->winId();  // makes the native window
-            m_dialog->windowHandle()->setTransientParent(caller->window()->windowHandle());
-        }
-        m_dialog->show();
-    }
+    if (m_showDialog) showInFront(m_dialog.get());
     thread->start();
     while (!done) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     thread->wait();

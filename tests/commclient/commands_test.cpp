@@ -218,7 +218,8 @@ TEST_F(ConduitTest, BackupsKeepFiveGenerationsAndAFailedOneCostsNone) {
     EXPECT_EQ(run("106").Status, NonCritical);
 
     QStringList files;
-    for (const QString &name : QDir(folder.path()).entryList({"bc*"})) files += name + '=' + read(name);
+    for (const QString &name : QDir(folder.path()).entryList({"bc*", "*.new"}))
+        files += name + '=' + read(name);
     EXPECT_EQ(files.join(' '), "bc001=7 bc001.001=6 bc001.002=5 bc001.003=4 bc001.004=3 bc001.005=2");
 }
 

@@ -57,8 +57,7 @@ TEST_F(DialogTest, ShowsProgressAndStaysUntilTheCancelIsThrough) {
 }
 
 TEST_F(DialogTest, ARestoreOffersTheSitesBackups) {
-    for (const char *name : {"bc001", "bc001.001", "bc001.new", "bs001", "bc002", "RC0002.DAT"})
-        write(name, "x");
+    for (const char *name : {"bc001", "bc001.001", "bs001", "bc002", "RC0002.DAT"}) write(name, "x");
     client->StartComLink("117", "Skt_Test", "002");
     auto *files = control<DropDown>("cboFile");
     EXPECT_EQ(std::tuple(files->count(), files->currentData().toString()), std::tuple(1, path("RC0002.DAT")));
@@ -75,11 +74,17 @@ TEST_F(DialogTest, ARestoreOffersTheSitesBackups) {
 
 TEST_F(DialogTest, TheCardBackupOfAnR410AsksForItsBanks) {
     client->R410BankString = "YyNNNNNNNNNNN";
+    write("RC0002.DAT", "old");
+    QObject::connect(&server, &MessageSocket::notified, [&] {
+        if (server.heard.last().startsWith("106"))
+            write(GetField(server.heard.last(), 1) + "RC0002.DAT", "new");
+    });
     start("106", "002");
     control<QCheckBox>("chkBank13", "frmR410")->click();
     control("cmdOK", "frmR410")->click();
     EXPECT_EQ(outcome().Status, Success);
-    EXPECT_EQ(server.heardWith(106), folder.path() + "/;YNNNNNNNNNNNNY");
+    EXPECT_EQ(GetField(server.heardWith(106), 1), "YNNNNNNNNNNNNY");
+    EXPECT_EQ(read("RC0002.DAT") + ' ' + read("RC0002.001"), "new old");
 }
 
 TEST_F(DialogTest, AsksBeforeAConnectionIsGivenUpAndTellsWhatFailed) {
