@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QApplication>
+#include <QScreen>
 #include <QWidget>
 #include <QWindow>
 
@@ -10,5 +11,7 @@ inline void showInFront(QWidget *window) {
         window->winId();  // makes the native window
         window->windowHandle()->setTransientParent(caller->windowHandle());
     }
+    window->adjustSize();  // in the middle of the screen, as the caller may be a bar at its edge
+    window->move(window->screen()->availableGeometry().center() - window->rect().center());
     window->show();
 }
