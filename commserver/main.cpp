@@ -1,33 +1,14 @@
 #include "core/server.h"
+#include "platform/forms/desktop.h"
 #include "platform/system/error.h"
 #include "platform/system/settings.h"
 #include "windows/statuswindow.h"
 #include "windows/terminalwindow.h"
 #include "windows/trayicon.h"
 
-#include <unistd.h>
-#include <csignal>
 #include <QApplication>
-#include <QSocketNotifier>
 
 using namespace commserver;
-
-namespace {
-int wake[2];
-
-/// Calls `stop` when the system asks the program to end.
-void onTermination(const std::function<void()> &stop) {
-    if (pipe(wake) != 0) return;
-    auto *notifier = new QSocketNotifier(wake[0], QSocketNotifier::Read, qApp);
-    QObject::connect(notifier, &QSocketNotifier::activated, qApp, [=] {
-        notifier->setEnabled(false);
-        stop();
-    });
-    for (const int signal : {SIGTERM, SIGINT, SIGHUP})
-        std::signal(signal, [](int) { [[maybe_unused]] const ssize_t written = write(wake[1], "", 1); });
-    QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, stop);
-}
-}  // namespace
 
 int main(int argc, char **argv) {
     QApplication application(argc, argv);

@@ -1,11 +1,9 @@
+#include "platform/forms/desktop.h"
 #include "platform/forms/steps.h"
-#include "platform/system/settings.h"
 #include "shell/startup.h"
 
 #include <QApplication>
-#include <QFileInfo>
 #include <QIcon>
-#include <QLockFile>
 
 using namespace console;
 
@@ -27,10 +25,8 @@ int main(int argc, char **argv) {
     QApplication::setWindowIcon(QIcon(":/icons/halcyon.svg"));
     QApplication::setQuitOnLastWindowClosed(false);  // the main window may be all there is, and minimised
 
-    QLockFile running(Settings::folder() + QFileInfo(Settings::file()).fileName() + ".HFW");
-    running.setStaleLockTime(0);  // valid for as long as its program runs
-    if (!running.tryLock(0) && running.error() == QLockFile::LockFailedError)
-        return 0;  // another console runs
+    const InstanceLock lock("HFW");
+    if (lock.isHeldByAnother()) return 0;
 
     const int result = StartUpApplication(consoleModules()) ? QApplication::exec() : 0;
     CloseApplication();

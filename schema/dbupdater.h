@@ -24,4 +24,14 @@ public:
     virtual void CompactDatabase() = 0;
     /// After a success too, ErrorText tells what the operator should know: which tables have lost rows.
     virtual bool RepairSuccessful(const QString &szMDBName) = 0;
+
+    /// Go() for the database at `path`, as every program does at its start. True: it is current.
+    bool update(const QString &path, const QString &logDatabase) {
+        const qsizetype name = path.lastIndexOf('/') + 1;
+        HFWDBPath = path.left(name);
+        HFWDBName = path.mid(name);
+        ErrDBName = logDatabase;
+        HFWVersion = 4;
+        return Go() == 0;
+    }
 };

@@ -67,11 +67,7 @@ static std::unique_ptr<DBUpdater> makeUpdater() {
 
 static bool updateDatabase() {
     const auto updater = makeUpdater();
-    updater->HFWVersion = 4;
-    updater->ErrDBName = gErrDBPath;
-    updater->HFWDBPath = gDBFolder;
-    updater->HFWDBName = gDBName;
-    if (updater->Go() == 0) return true;
+    if (updater->update(gDBPath, gErrDBPath)) return true;
     showMessage(nullptr,
                 QString("Error during update.\n%1\n%2").arg(updater->ErrorNumber).arg(updater->ErrorText),
                 QMessageBox::Critical);
