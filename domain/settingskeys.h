@@ -6,6 +6,7 @@ inline constexpr char Database[] = "Software\\Tarnwell\\Halcyon\\Database";
 inline constexpr char Console[] = "Software\\Tarnwell\\Halcyon\\HFW";
 inline constexpr char RecentWindows[] = "Software\\Tarnwell\\Halcyon\\HFW\\HFW Recent";
 inline constexpr char Reporter[] = "Software\\Tarnwell\\Halcyon\\Tallix";
+inline constexpr char SchedulerStartUp[] = "Software\\Tarnwell\\Halcyon\\KELT\\StartUp";
 inline constexpr char Server[] = "Software\\Tarnwell\\Settings\\COM Server";
 inline constexpr char ServerPorts[] = "Software\\Tarnwell\\Settings\\COM Server\\Ports";
 inline constexpr char Terminal[] = "Software\\Tarnwell\\Settings\\COM Server\\Terminal";

@@ -2,18 +2,24 @@
 
 #include <QDialog>
 
+class QLineEdit;
 class QTextBrowser;
 
 /// Opens the help window at a page of data/help/, such as "contents", or turns to it there.
 void showHelp(const QString &page, QWidget *parent);
 void readHelp(const QString &page);  // and waits until the operator has closed it
+void searchHelp(QWidget *parent);    // with the cursor in its search field
 
 class HelpWindow : public QDialog {
     Q_OBJECT
 public:
     explicit HelpWindow(const QString &page, QWidget *parent = nullptr);
     void turnTo(const QString &page);
+    void beginSearch();
 
 private:
+    void search(const QString &words);
+
+    QLineEdit *m_search;
     QTextBrowser *m_pages;
 };

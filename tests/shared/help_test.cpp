@@ -5,7 +5,9 @@
 #include <QApplication>
 #include <QDir>
 #include <QFile>
+#include <QLineEdit>
 #include <QRegularExpression>
+#include <QTest>
 #include <QTextBrowser>
 
 TEST(Help, OpensAtTheRightPageAndEveryLinkLeadsToOne) {
@@ -29,5 +31,14 @@ TEST(Help, OpensAtTheRightPageAndEveryLinkLeadsToOne) {
             EXPECT_TRUE(help.exists(target)) << qPrintable(name + " leads to " + target);
         }
     }
+    window->close();
+}
+
+TEST(Help, SearchListsThePagesThatHaveAllWords) {
+    searchHelp(nullptr);
+    QWidget *window = QApplication::topLevelWidgets().value(0);
+    QTest::keyClicks(window->findChild<QLineEdit *>(), "MONTHLY follower");
+    const QString found = window->findChild<QTextBrowser *>()->toPlainText();
+    EXPECT_TRUE(found.simplified().endsWith("listed here. When an event runs")) << qPrintable(found);
     window->close();
 }

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <QDateTime>
+
+namespace scheduler {
+
+/// A date and time as the clock on the wall shows it. It belongs to no zone, so every day has all of its
+/// times once, also when the clocks change.
+inline QDateTime wallTime(QDate date, QTime time = QTime(0, 0)) {
+    return QDateTime(date, time, Qt::UTC);
+}
+
+/// The engine's only source of time: the machine's own, unless a test overrides it.
+class Clock {
+public:
+    virtual ~Clock() = default;
+
+    virtual QDateTime now() const;  // a wall time, in whole seconds
+
+    /// Rings once, unless it is dropped or replaced before.
+    using Alarm = std::shared_ptr<std::function<void()>>;
+    [[nodiscard]] Alarm after(std::chrono::milliseconds delay, std::function<void()> ring);
+
+protected:
+    virtual void callLater(std::chrono::milliseconds delay, std::function<void()> call);
+};
+
+}  // namespace scheduler

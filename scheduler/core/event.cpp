@@ -1,0 +1,87 @@
+#include "event.h"
+
+#include <QFileInfo>
+
+namespace scheduler {
+
+namespace {
+constexpr struct {
+    Kind kind;
+    TextEntry word;
+    bool offered;
+    bool onSites;
+} kinds[] = {
+    {Kind::Poll, Text::TypePollSite, true, true},
+    {Kind::CardsBackup, Text::TypeCardsBackup, true, true},
+    {Kind::Report, Text::TypePrintReport, true, false},
+    {Kind::Export, Text::TypeExport, true, false},
+    {Kind::Gauge, Text::TypeTankGauge, true, true},
+    {Kind::SystemBackup, Text::TypeSystemBackup, false, true},
+    {Kind::UpdateCards, Text::TypeUpdateCards, false, true},
+    {Kind::CmdFile, Text::TypeCmdFile, false, false},
+};
+
+constexpr struct {
+    TextEntry word;
+    int days;
+    int months;
+} intervals[] = {{Text::IntervalDays, 1, 0}, {Text::IntervalWeeks, 7, 0}, {Text::IntervalMonths, 0, 1}};
+}  // namespace
+
+Kind kindOf(const QString &typeWord) {
+    if (typeWord == text(Text::TypePollSite) + text(Text::TypeUpdateCardsSuffix)) return Kind::Poll;
+    for (const auto &entry : kinds)
+        if (typeWord == text(entry.word)) return entry.kind;
+    return Kind::Unknown;
+}
+
+bool worksOnSites(Kind kind) {
+    for (const auto &entry : kinds)
+        if (entry.kind == kind) return entry.onSites;
+    return false;
+}
+
+QStringList offeredTypes() {
+    QStringList words;
+    for (const auto &entry : kinds)
+        if (entry.offered) words += text(entry.word);
+    return words;
+}
+
+QString EventWordsLookup(const QString &typeWord) {
+    for (const auto &entry : kinds)
+        if (!entry.offered && typeWord == text(entry.word)) return text(Text::TypeUnknown);
+    return typeWord;
+}
+
+QStringList intervalWords() {
+    QStringList words;
+    for (const auto &interval : intervals) words += text(interval.word);
+    return words;
+}
+
+QString KELTEvent::HFWDBPath() const {
+    return QFileInfo(MainDBPath).path();
+}
+
+QString KELTEvent::HFWDBName() const {
+    return QFileInfo(MainDBPath).fileName();
+}
+
+int KELTEvent::filesToKeep() const {
+    return qRound(qBound(0.0, Options.section(',', 0, 0).toDouble(), 32767.0));
+}
+
+std::optional<QDateTime> KELTEvent::repetitionAfter(const QDateTime &now) const {
+    if (Every <= 0 || !StartTime.isValid()) return {};
+    for (const auto &[word, days, months] : intervals) {
+        if (Interval != text(word)) continue;
+        QDateTime next = StartTime;
+        do next = next.addDays(qint64(Every) * days).addMonths(Every * months);
+        while (next.isValid() && next <= now);
+        return next;
+    }
+    return {};
+}
+
+}  // namespace scheduler

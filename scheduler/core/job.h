@@ -1,0 +1,39 @@
+#pragma once
+
+#include "domain/systemsettings.h"
+#include "event.h"
+
+#include <vector>
+
+namespace scheduler {
+
+struct Site {
+    QString id;
+    QString name = {};
+    bool hasGauge = false;
+    bool wantsCardUpdate = false;  // after each poll
+};
+
+/// The sites of a main database that an event of this kind can work on.
+std::vector<Site> sitesFor(Kind kind, const Database &db);
+
+/// An event with what its main database says at this moment.
+struct Job {
+    KELTEvent event;
+    SystemSettings settings = {};
+    std::vector<Site> sites = {};  // of the kinds that work on sites, with "All Sites" spelled out
+};
+
+/// What keeps an event from running. All but a busy database disable it.
+struct Obstacle {
+    enum Cause { NoDatabase, BadDatabase, BusyDatabase, NoSites, BadSchedule };
+    Cause cause;
+    QString description;  // for the error log
+};
+
+std::variant<Job, Obstacle> prepareJob(const KELTEvent &event);
+
+/// Another program holds the database for now; there is nothing wrong with it.
+bool isBusy(const Error &error);
+
+}  // namespace scheduler

@@ -1,0 +1,221 @@
+#include "schedule.h"
+
+#include "platform/database/database.h"
+#include "platform/system/files.h"
+
+#include <algorithm>
+
+namespace scheduler {
+
+namespace {
+using Member =
+    std::variant<int KELTEvent::*, bool KELTEvent::*, QString KELTEvent::*, QDateTime KELTEvent::*>;
+const std::pair<const char *, Member> columns[] = {
+    {"Name", &KELTEvent::Name},
+    {"Description", &KELTEvent::Description},
+    {"Enabled", &KELTEvent::Enabled},
+    {"LastResult", &KELTEvent::LastResult},
+    {"Type", &KELTEvent::EventType},
+    {"Parameters", &KELTEvent::Parameters},
+    {"Options", &KELTEvent::Options},
+    {"Retries", &KELTEvent::Retries},
+    {"PollATGAfterSiteController", &KELTEvent::PollATG},
+    {"MainDBPath", &KELTEvent::MainDBPath},
+    {"Start", &KELTEvent::StartTime},
+    {"ExecuteEvery", &KELTEvent::Every},
+    {"ExecuteInterval", &KELTEvent::Interval},
+    {"RepeatForever", &KELTEvent::Forever},
+    {"End", &KELTEvent::EndTime},
+    {"LinkToPrevious", &KELTEvent::LinkToPrevious},
+    {"LinkToNext", &KELTEvent::LinkToNext},
+    {"OnlyAfterSuccess", &KELTEvent::OnlyAfterSuccess},
+};
+
+void take(int &member, const Value &value) {
+    member = value.toInt();
+}
+void take(bool &member, const Value &value) {
+    member = value.toBool();
+}
+void take(QString &member, const Value &value) {
+    member = value.toString();
+}
+void take(QDateTime &member, const Value &value) {
+    member = wallTime(value.toDate(), value.toTime());
+}
+
+Events readEvents(const Database &db) {
+    Events events;
+    for (const Row &row : db.read("SELECT * FROM Events ORDER BY Start, AutoID")) {
+        KELTEvent &event = events.emplace_back();
+        event.AutoID = row["AutoID"].toInt();
+        for (const auto &column : columns)
+            std::visit([&](auto member) { take(event.*member, row[column.first]); }, column.second);
+    }
+    return events;
+}
+
+bool hasTurns(const KELTEvent &event) {
+    return event.Enabled && (event.isLinked() ? event.isReleased() : event.isAvailable());
+}
+
+void ComputeNextDue(KELTEvent &event, const QDateTime &now) {
+    const auto next = event.repetitionAfter(now);
+    if (next && (event.Forever || *next <= event.EndTime))
+        event.StartTime = *next;
+    else
+        event.Enabled = false;
+}
+}  // namespace
+
+const KELTEvent *findEvent(const Events &events, int id) {
+    const auto found = std::ranges::find(events, id, &KELTEvent::AutoID);
+    return found == events.end() ? nullptr : &*found;
+}
+
+bool closesCircle(const Events &events, int event, int predecessor) {
+    const KELTEvent *earlier = findEvent(events, predecessor);
+    for (size_t steps = 0; earlier && steps < events.size(); ++steps) {
+        if (earlier->AutoID == event) return true;
+        earlier = findEvent(events, earlier->LinkToPrevious);
+    }
+    return false;
+}
+
+/// One transaction, with the events as they stand at its beginning.
+class Schedule::Change {
+public:
+    explicit Change(const Schedule &schedule)
+        : m_db(m_workspace.open(actualPath(schedule.m_path))), m_now(schedule.now()) {
+        events = readEvents(m_db);
+    }
+
+    Events events;
+    KELTEvent *find(int id) { return const_cast<KELTEvent *>(findEvent(events, id)); }
+
+    /// `writer` signs the row; none leaves its signature. Gives the AutoID.
+    int store(const KELTEvent &event, const char *writer = nullptr) {
+        Recordset row = m_db.edit("SELECT * FROM Events WHERE AutoID = ?", event.AutoID);
+        if (!event.AutoID) row.add();
+        for (const auto &column : columns)
+            std::visit([&](auto member) { row[column.first] = Value(event.*member); }, column.second);
+        if (writer) row["LastUpdated"] = m_now.toString("MM/dd/yyyy hh:mm:ss AP ") + writer;
+        row.update();
+        row.moveToLastModified();
+        return row["AutoID"].toInt();
+    }
+    void remove(int id) { m_db.execute("DELETE FROM Events WHERE AutoID = ?", id); }
+    void commit() { m_transaction.commit(); }
+
+private:
+    Workspace m_workspace;
+    Database m_db;
+    Transaction m_transaction{m_workspace};
+    QDateTime m_now;
+};
+
+Events Schedule::all() const {
+    return readEvents(Workspace().open(actualPath(m_path)));
+}
+
+std::optional<KELTEvent> Schedule::ReadDB() const {
+    Events events = all();
+    std::ranges::stable_partition(events, &KELTEvent::isLinked);
+    const auto next = std::ranges::find_if(events, hasTurns);
+    return next == events.end() ? std::nullopt : std::optional(*next);
+}
+
+Events Schedule::dueEarlierToday() const {
+    Events events = all();
+    std::erase_if(events, [now = now()](const KELTEvent &event) {
+        return !hasTurns(event) || event.StartTime.date() != now.date() || event.StartTime >= now;
+    });
+    return events;
+}
+
+void Schedule::UpdateDB(const Outcome &outcome) {
+    Change change(*this);
+    KELTEvent *event = change.find(outcome.event.AutoID);
+    if (!event) return;
+
+    event->LastResult = text(outcome.result);
+    if (outcome.disables) event->Enabled = false;
+    const bool isMoved = event->StartTime != outcome.event.StartTime;
+    const bool wasNotDue = outcome.disables && event->StartTime > now();
+    if (event->isLinked())
+        event->StartTime = KELTEvent::linkedStart();
+    else if (!isMoved && !wasNotDue)
+        ComputeNextDue(*event, now());
+    change.store(*event, "Event.UpdateDB");
+
+    const auto follower = std::ranges::find(change.events, event->AutoID, &KELTEvent::LinkToPrevious);
+    if (follower != change.events.end() && follower->Enabled &&
+        (!follower->OnlyAfterSuccess || outcome.result == Text::ResultSuccess)) {
+        follower->StartTime = now();
+        change.store(*follower);
+    }
+    change.commit();
+}
+
+int Schedule::save(const KELTEvent &edited) {
+    Change change(*this);
+    const KELTEvent *stored = change.find(edited.AutoID);
+    if (edited.AutoID && !stored) throw Error(ErrorNumber::RecordDeleted, "The event has been deleted.");
+
+    KELTEvent event = edited;
+    event.LastResult = text(Text::ResultUnknown);
+    event.LinkToNext = stored ? stored->LinkToNext : 0;
+    const bool keepsTurn = stored && stored->LinkToPrevious == event.LinkToPrevious && event.Enabled;
+    if (event.isLinked()) event.StartTime = keepsTurn ? stored->StartTime : KELTEvent::linkedStart();
+    const int id = change.store(event, "Event Editor");
+
+    for (KELTEvent &other : change.events) {
+        const bool precedes = other.AutoID == event.LinkToPrevious;
+        if (other.AutoID == id || precedes == (other.LinkToNext == id)) continue;
+        other.LinkToNext = precedes ? id : 0;
+        change.store(other);
+    }
+    change.commit();
+    return id;
+}
+
+void Schedule::remove(int id) {
+    Change change(*this);
+    const KELTEvent *event = change.find(id);
+    if (!event) return;
+    if (KELTEvent *previous = change.find(event->LinkToPrevious)) {
+        previous->LinkToNext = event->LinkToNext;
+        change.store(*previous);
+    }
+    if (KELTEvent *next = change.find(event->LinkToNext)) {
+        next->LinkToPrevious = event->LinkToPrevious;
+        if (!next->isLinked()) next->Enabled = false;
+        change.store(*next);
+    }
+    change.remove(id);
+    change.commit();
+}
+
+void Schedule::enable(int id, const QString &database) {
+    Change change(*this);
+    KELTEvent *event = change.find(id);
+    if (!event) return;
+    event->Enabled = true;
+    if (!event->isLinked() && event->Every < 1 && event->LastResult == text(Text::ResultMissed))
+        event->StartTime = now();
+    if (!database.isEmpty()) event->MainDBPath = database;
+    change.store(*event, "Toggle Enabled");
+    change.commit();
+}
+
+void Schedule::disable(int id) {
+    Change change(*this);
+    KELTEvent *event = change.find(id);
+    if (!event) return;
+    event->Enabled = false;
+    if (event->isLinked()) event->StartTime = KELTEvent::linkedStart();
+    change.store(*event, "Toggle Enabled");
+    change.commit();
+}
+
+}  // namespace scheduler

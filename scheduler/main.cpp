@@ -1,0 +1,92 @@
+#include "commclient/twcomdll.h"
+#include "converter/transmute.h"
+#include "platform/forms/desktop.h"
+#include "platform/forms/form.h"
+#include "platform/system/component.h"
+#include "reports/client/reporterlink.h"
+#include "shared/logging.h"
+#include "texts/scheduler/window.h"
+#include "windows/databases.h"
+#include "windows/mainwindow.h"
+
+#include <QApplication>
+#include <QTimer>
+
+using namespace scheduler;
+
+namespace {
+constexpr char DoorName[] = "Skt_KELT";  // where a second start knocks
+
+void showFirstInstance() {
+    MessageSocket socket;
+    if (socket.open(DoorName + QString::number(QCoreApplication::applicationPid())))
+        socket.send(DoorName, "show");
+}
+
+void tell(const Error &error, const QString &source) {
+    showMessage(nullptr,
+                QString("Error %1, %2\n (%3)").arg(QString::number(error.number()), error.text(), source),
+                QMessageBox::Critical);
+}
+
+std::unique_ptr<TWComDLL> newClient() {
+    try {
+        auto client = createComponent<TWComDLL>();
+        client->CommandProcesserOwnerShip = "KELT";
+        return client;
+    } catch (const Error &error) {
+        throw Error(error.number(), error.text() + " (Conduit.DLL)");
+    }
+}
+
+int run(bool hidden) {
+    MessageSocket door;
+    door.open(DoorName);
+    const auto client = newClient();
+    const auto files = prepareDatabases();
+    if (!files) return 1;
+    setErrorHandlers(tell, [log = files->ErrLogPath](const Error &error, const QString &source) {
+        LogError(error.number(), error.text(), "R", log, "KELT/" + source + "()");
+    });
+    ReporterLink reporter;
+    reporter.logDatabase = files->ErrLogPath;
+    reporter.open("Skt_KELTTallix");
+
+    Clock clock;
+    Schedule schedule(files->SchedDBPath, clock);
+    Engine engine(schedule, {clock, *client, reporter, createComponent<Transmute>, files->ErrLogPath});
+    frmMain window(*files, schedule, engine, clock);
+
+    QObject::connect(&door, &MessageSocket::received, &window, &frmMain::restore);
+    QObject::connect(&engine, &Engine::stopped, &window, [&] {
+        window.hide();
+        QCoreApplication::exit();  // also ends whatever dialog is open
+    });
+    onTermination([&] { engine.stop(); });
+    QTimer::singleShot(0, &window, [&] {
+        hidden ? window.putAway() : window.show();
+        engine.start(window.CheckPastDueEvents());
+    });
+    return QApplication::exec();
+}
+}  // namespace
+
+int main(int argc, char **argv) {
+    QApplication application(argc, argv);
+    application.setApplicationName(text(Text::ProgramName));
+    application.setApplicationVersion(HALCYON_VERSION);
+    application.setWindowIcon(QIcon(":/icons/halcyon.svg"));
+    application.setQuitOnLastWindowClosed(false);
+
+    const InstanceLock lock("Kelt");
+    if (lock.isHeldByAnother()) {
+        showFirstInstance();
+        return 0;
+    }
+    try {
+        return run(application.arguments().size() > 1);
+    } catch (const Error &error) {
+        tell(error, "frmMain/FormInitialize");
+        return 1;
+    }
+}

@@ -1,0 +1,110 @@
+#include "databases.h"
+
+#include "domain/settingskeys.h"
+#include "platform/database/maintenance.h"
+#include "platform/forms/form.h"
+#include "platform/system/component.h"
+#include "platform/system/files.h"
+#include "scheduler/core/job.h"
+#include "schema/dbupdater.h"
+#include "shared/logging.h"
+#include "texts/scheduler/window.h"
+
+#include <QFileDialog>
+
+namespace scheduler {
+
+static void tellCritical(QWidget *parent, const QString &message) {
+    showMessage(parent, message, QMessageBox::Critical, text(Text::CriticalError));
+}
+
+static bool CreateFromTemplate(const QString &path, const char *empty, const Files &files) {
+    try {
+        if (!fileExists(path)) compactDatabase(programFolder() + empty, path);
+        return true;
+    } catch (const Error &error) {
+        LogError(error.number(), error.text(), "R", files.ErrLogPath);
+        return false;
+    }
+}
+
+static bool RepairS(QWidget *parent, const QString &path, const Files &files) {
+    try {
+        const BusyPointer busy;
+        repairDatabase(actualPath(path));
+        return true;
+    } catch (const Error &error) {
+        LogError(error.number(), error.text(), "R", files.ErrLogPath);
+        tellCritical(parent, text(Text::RepairFailed) + QString::number(error.number()) + '\n' +
+                                 error.text() + "\n (mSubMain/RepairS)");
+        return false;
+    }
+}
+
+std::optional<Files> prepareDatabases() {
+    const auto refuse = [](const QString &why) {
+        tellCritical(nullptr, why);
+        return std::nullopt;
+    };
+    const auto missing = [&](const QString &path) {
+        return refuse(path + ": " + text(Text::DatabaseMissing));
+    };
+    const auto unreadable = [&](const QString &path) { return refuse(text(Text::CannotRead) + path); };
+
+    const Settings settings(SettingsKey::Database);
+    const auto folder = settings.find(SettingName::DatabaseFolder),
+               name = settings.find(SettingName::DatabaseName);
+    if (!folder || !name) return refuse(text(Text::SettingMissing));
+    if (!QFileInfo(actualPath(*folder)).isDir()) return refuse(text(Text::WrongFolder));
+
+    const Files files{withSeparator(actualPath(*folder)), *name};
+    if (!fileExists(files.DefaultDBPath)) return missing(files.DefaultDBPath);
+    if (!CreateFromTemplate(files.ErrLogPath, "errtmplt.dat", files)) return missing(files.ErrLogPath);
+    if (!CreateFromTemplate(files.SchedDBPath, "ppstmplt.dat", files)) return missing(files.SchedDBPath);
+    if (!CheckDatabase(nullptr, files.ErrLogPath, false, files)) return unreadable(files.ErrLogPath);
+    if (!CheckDatabase(nullptr, files.SchedDBPath, true, files)) return unreadable(files.SchedDBPath);
+    if (!updateDatabase(nullptr, files.DefaultDBPath, files)) return unreadable(files.DefaultDBPath);
+    return files;
+}
+
+bool CheckDatabase(QWidget *parent, const QString &path, bool askBeforeRepair, const Files &files) {
+    try {
+        Workspace().open(actualPath(path));
+        return true;
+    } catch (const Error &error) {
+        if (isBusy(error)) return true;
+    }
+    if (askBeforeRepair && ask(parent, text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
+                               QMessageBox::Warning, text(Text::CriticalError)) != QMessageBox::Yes)
+        return false;
+    return RepairS(parent, path, files);
+}
+
+bool updateDatabase(QWidget *parent, const QString &path, const Files &files) {
+    const BusyPointer busy;
+    try {
+        const auto updater = createComponent<DBUpdater>();
+        if (updater->update(path, files.ErrLogPath)) return true;
+        showMessage(parent, updater->ErrorText, QMessageBox::Critical);
+    } catch (const Error &error) {
+        showMessage(parent, error.text() + " (unable to access Ratchet.DLL)", QMessageBox::Critical);
+    }
+    return false;
+}
+
+QString chooseDatabase(QWidget *parent, const QString &current) {
+    const QString path =
+        QFileDialog::getOpenFileName(parent, "Select Default Database", current, "Database files (*.mdb)");
+    return path.isEmpty() ? current : path;
+}
+
+bool askForDefaultDatabase(QWidget *parent, const QString &unusable) {
+    return ask(parent, unusable + text(Text::UseDefaultQuestion), QMessageBox::Yes | QMessageBox::No,
+               QMessageBox::Critical, text(Text::FileError)) == QMessageBox::Yes;
+}
+
+void tellUnreadable(QWidget *parent, const QString &path) {
+    tellCritical(parent, text(Text::CannotRead) + path);
+}
+
+}  // namespace scheduler

@@ -1,0 +1,263 @@
+#include "fixture.h"
+#include "platform/forms/controls.h"
+#include "scheduler/core/exportdescription.h"
+#include "scheduler/editor/frmevent.h"
+#include "scheduler/windows/eventlist.h"
+#include "scheduler/windows/mainwindow.h"
+
+#include <QAction>
+#include <QLabel>
+#include <QPushButton>
+#include <QSignalSpy>
+#include <QTest>
+#include <QTimer>
+
+using namespace scheduler;
+
+namespace {
+constexpr char exportAll[] = "True;;;False;False;False;False;1;/tmp/t.csv";
+
+class Windows : public Scheduler {
+protected:
+    template <class T = QAbstractButton>
+    T &control(const char *name) {
+        T *found = window->findChild<T *>(name);
+        if (!found) throw std::runtime_error(name);
+        return *found;
+    }
+    void edit(int id = 0) {
+        auto editor = std::make_unique<frmEvent>(schedule, files);
+        EXPECT_TRUE(id ? editor->LoadEvent(stored(id)) : editor->LoadNewEventDefaults());
+        window = std::move(editor);
+        window->show();
+    }
+    void choose(const char *list, const QString &entry) {
+        control<DropDown>(list).setCurrentText(entry);
+        emit control<DropDown>(list).edited();
+    }
+    void select(const char *list, const QString &row) {
+        control<QTreeWidget>(list).findItems(row, Qt::MatchExactly).at(0)->setSelected(true);
+    }
+    void type(const QString &name) { QTest::keyClicks(&control<QLineEdit>("txtName"), name); }
+    bool save() {
+        control("cmdOK").click();
+        return !window->isVisible();
+    }
+    frmMain &openMain() {
+        window = std::make_unique<frmMain>(files, schedule, *engine, clock);
+        window->show();
+        return static_cast<frmMain &>(*window);
+    }
+    QStringList rows() {
+        QStringList lines;
+        for (QTreeWidgetItemIterator row(&control<QTreeWidget>("lvwEvents")); *row; ++row) {
+            lines += (*row)->checkState(0) ? "on" : "off";
+            for (int field = 1; field < 7; ++field) lines.last() += '|' + (*row)->text(field);
+        }
+        return lines;
+    }
+
+    std::unique_ptr<QWidget> window;
+    QStringList told;
+    QMessageBox::StandardButton answer = QMessageBox::Ok;
+    std::optional<MessageAnswers> answers{[this](const ShownMessage &message) {
+        told += message.text;
+        return answer;
+    }};
+};
+}  // namespace
+
+TEST_F(Windows, ANewPollNeedsANameAndASiteAndStartsInTheFuture) {
+    edit();
+    type("Night");
+    EXPECT_FALSE(control("cmdOK").isEnabled());
+    select("lvwSites", "003");
+    select("lvwSites", "001");
+    for (const char *choice : {"chkImportTransactions", "chkPollTankGauge", "optRegular"})
+        control(choice).click();
+    control<DateField>("dtpStartingAtDate").setDate({2026, 10, 31});
+    control<DateField>("dtpStartingAtTime").setTime({2, 30, 17});
+    choose("cboFreq", "Months");
+    ASSERT_TRUE(save());
+
+    const KELTEvent event = stored(1);
+    EXPECT_EQ(QStringList({event.EventType, event.Parameters, event.Options, event.Interval}),
+              QStringList({"Poll Site", "001,003", "30,P", "Months"}));
+    EXPECT_EQ(event.StartTime, at("2027-01-30T02:30"));
+    EXPECT_TRUE(event.Enabled && event.Forever && event.PollATG && event.Retries == 3 && event.Every == 1);
+    EXPECT_EQ(told, QStringList());
+}
+
+TEST_F(Windows, EachTypeComesBackAsItWasStored) {
+    const std::tuple<TextEntry, const char *, const char *> cases[] = {
+        {Text::TypePollSite, "All Sites", "30,P,C"},
+        {Text::TypeCardsBackup, "002,003", "YNNNNNNNNNNNNY"},
+        {Text::TypeTankGauge, "003", "30"},
+        {Text::TypePrintReport, "Account List;C;P;0*;z*,Card List;C;P;1;2", "C,MPG"},
+        {Text::TypeExport, exportAll, "kept"},
+    };
+    for (const auto &[kind, parameters, options] : cases) {
+        KELTEvent event = daily(text(kind), kind, parameters);
+        event.Options = options;
+        event.Forever = false;
+        event.EndTime = event.StartTime.addDays(9);
+        const int id = schedule.save(event);
+        edit(id);
+        EXPECT_FALSE(control("cmdOK").isEnabled());
+        type(QString::number(id));
+        ASSERT_TRUE(save()) << parameters;
+        EXPECT_EQ(stored(id).Parameters, parameters);
+        EXPECT_EQ(stored(id).Options, options);
+        EXPECT_EQ(std::tuple(stored(id).StartTime, stored(id).EndTime, stored(id).Forever),
+                  std::tuple(event.StartTime, event.EndTime, false));
+    }
+}
+
+TEST_F(Windows, ANameInUseAndATimeThatNeverComesAreQuestioned) {
+    schedule.save(daily("Night"));
+    edit();
+    type("NIGHT");
+    control("chkAllSites").click();
+    EXPECT_FALSE(save());
+    EXPECT_EQ(told.last(), "Event name already in use.");
+
+    type("2");
+    answer = QMessageBox::Cancel;
+    EXPECT_FALSE(save());
+    control("optRegular").click();
+    control("chkUntil").click();
+    EXPECT_FALSE(save()) << "the start has moved past the last day";
+    answer = QMessageBox::Ok;
+    EXPECT_TRUE(save());
+    EXPECT_EQ(told.filter("Event will never execute").size(), 3);
+    EXPECT_FALSE(stored(2).Enabled);
+}
+
+TEST_F(Windows, LinksAreKeptToExportsAndReportsAndOutOfCircles) {
+    const int head = schedule.save(daily("head", Text::TypeExport, exportAll));
+    follower("tail", follower("middle", head, false), false);
+    schedule.save(daily("gauges", Text::TypeTankGauge));
+    const int files = schedule.save(daily("files", Text::TypeCmdFile));
+    edit(head);
+    ASSERT_EQ(control<DropDown>("cboNames").count(), 2);
+    control("optLink").click();
+    choose("cboTypes", "Poll Site");
+    EXPECT_EQ(told.last(), "This event type cannot be linked.");
+    EXPECT_EQ(control<DropDown>("cboTypes").currentText(), "Export Transactions");
+
+    choose("cboNames", "tail");
+    EXPECT_FALSE(control("chkOnlyAfterSuccess").isChecked());
+    EXPECT_FALSE(save());
+    choose("cboNames", "files");
+    EXPECT_TRUE(save());
+    EXPECT_TRUE(stored(head).OnlyAfterSuccess);
+    EXPECT_EQ(stored(files).LinkToNext, head);
+}
+
+TEST_F(Windows, AReportWithoutItsParametersIsDropped) {
+    main().execute("UPDATE CannedControl SET GuiLink = NULL WHERE RptName = 'Card List'");
+    edit(schedule.save(daily("print", Text::TypePrintReport)));
+    select("lvwPredefined", "Card List");
+    select("lvwPredefined", "Account List");
+    answer = QMessageBox::Cancel;
+    EXPECT_FALSE(save());
+    answer = QMessageBox::No;
+    EXPECT_TRUE(save());
+    EXPECT_EQ(stored(1).Parameters, "Card List;P");
+}
+
+TEST_F(Windows, TheDefaultDatabaseIsOfferedForAMissingOne) {
+    KELTEvent event = daily("poll", Text::TypePollSite, "001");
+    event.MainDBPath = "/nowhere/x.mdb";
+    const int id = schedule.save(event);
+    answer = QMessageBox::No;
+    EXPECT_FALSE(frmEvent(schedule, files).LoadEvent(stored(id)));
+    answer = QMessageBox::Yes;
+    edit(id);
+    EXPECT_TRUE(save());
+    EXPECT_EQ(stored(id).MainDBPath, files.DefaultDBPath);
+}
+
+TEST(ExportDescription, TellsEachField) {
+    EXPECT_EQ(DescribeExportParams("False;from;to;False;True;0;-1;15;/t.csv"),
+              "Export all transactions made between\nfrom\n and \nto\n\nExclude\n\t- network authorized "
+              "transactions\n\n"
+              "Save exported data in 'Norland Frieght' file type called \n/t.csv\n\n"
+              "After successful export mark chosen transactions\nas 'Exported to Fleet'\n");
+    EXPECT_EQ(DescribeExportParams("True;;;"), "");
+}
+
+TEST_F(Windows, TheListShowsAndSwitchesEvents) {
+    KELTEvent night = daily("night"), old = daily("old", Text::TypeSystemBackup);
+    night.Description = "two\r\nlines";
+    old.Every = 0;
+    follower("after", schedule.save(night), true);
+    schedule.save(old);
+    openMain();
+    EXPECT_EQ(
+        rows(),
+        QStringList({"on|night|Friday, 01/01/2027 at 12:01 PM|Unknown|Export Transactions|1 Days|two lines",
+                     "off|old|Friday, 01/01/2027 at 12:01 PM|Unknown|Unknown Event Type|Once|",
+                     "on|after|after successful finish of night|Unknown|Export Transactions||"}));
+    auto &list = control<QTreeWidget>("lvwEvents");
+    for (const int row : {1, 2}) {
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
+                          list.visualItemRect(list.topLevelItem(row)).topLeft() + QPoint(9, 8));
+        QCoreApplication::processEvents();
+    }
+    EXPECT_TRUE(rows()[1].startsWith("off") && rows()[2].startsWith("off"));
+    EXPECT_EQ(control<QLabel>("Status").text(), "Waiting for  'night'");
+
+    clock.pass(5min);
+    EXPECT_EQ(converted, QStringList("night"));
+    EXPECT_TRUE(rows()[1].contains("01/02/2027 at 12:01 PM|Success"));
+
+    answer = QMessageBox::Yes;
+    for (int event = 0; event < 4; ++event) QTest::keyClick(&list, Qt::Key_Delete);
+    EXPECT_EQ(told.size(), 3);
+    EXPECT_EQ(control<QLabel>("Status").text(), "Idle");
+    EXPECT_FALSE(control<QAction>("mnuEditEdit").isEnabled());
+}
+
+TEST_F(Windows, ThePastDueQuestionAnswersItselfAfterAMinute) {
+    KELTEvent event = daily("early");
+    event.StartTime = at("2027-01-01T00:00");
+    schedule.save(event);
+    answer = QMessageBox::No;
+    EXPECT_EQ(openMain().CheckPastDueEvents(), clock.now());
+    EXPECT_TRUE(told.value(0).endsWith("\"early\"\t scheduled for 12:00:00 AM"));
+
+    answers.reset();
+    QTimer::singleShot(0, [this] { clock.pass(1min); });
+    EXPECT_EQ(openMain().CheckPastDueEvents(), at("2027-01-01T00:00"));
+}
+
+TEST_F(Windows, ClosingMinimisesAndOnlyAConfirmedExitStops) {
+    schedule.save(daily("night"));
+    engine->Reschedule();
+    const QSignalSpy stopped(&*engine, &Engine::stopped);
+    openMain().close();
+    EXPECT_TRUE(window->isVisible() && window->isMinimized()) << "there is no tray here";
+    for (const auto reply : {QMessageBox::No, QMessageBox::Yes}) {
+        answer = reply;
+        control<QAction>("mnuFileExit").trigger();
+        EXPECT_EQ(stopped.size(), reply == QMessageBox::Yes);
+    }
+}
+
+TEST(Autostart, FollowsTheProgramAndKeepsSetUpsApart) {
+    const Scratch config;
+    qputenv("XDG_CONFIG_HOME", config.path({}).toLocal8Bit());
+    Autostart("/old/Kelt", "/a $b/settings.ini").turn(true);
+    EXPECT_FALSE(Autostart("/old/Kelt", "/other/settings.ini").isOn());
+
+    Autostart moved("/new/Kelt", "/a $b/settings.ini");
+    moved.followProgram();
+    QFile entry(QDir(config.path("autostart")).entryInfoList(QDir::Files).value(0).filePath());
+    ASSERT_TRUE(entry.open(QFile::ReadOnly));
+    EXPECT_TRUE(
+        entry.readAll().endsWith(R"(Exec=env "HALCYON_SETTINGS=/a \\$b/settings.ini" "/new/Kelt" -hidden)"
+                                 "\n"));
+    moved.turn(false);
+    EXPECT_FALSE(moved.isOn());
+}
