@@ -7,6 +7,7 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QDir>
 #include <QLabel>
 #include <QListWidget>
 #include <QPrinter>
@@ -176,6 +177,13 @@ TEST_F(Runner, EachClientKeepsItsDatabaseUntilItLeavesOrDies) {
     EXPECT_FALSE(hasEnded);
     scheduler.socket.close();
     EXPECT_TRUE(waitUntil([&] { return hasEnded; }, patience));
+}
+
+TEST_F(Runner, ItGivesUpWhereItCannotKeepALog) {
+    QDir().mkdir(scratch.path("Tallixerr.mdb"));
+    start();
+    EXPECT_EQ(console.ask(opening()), "502;149;943;" + scratch.path("Tallixerr.mdb"));
+    EXPECT_TRUE(hasEnded);
 }
 
 TEST_F(Runner, ClientsHearWhenTheSystemEndsIt) {

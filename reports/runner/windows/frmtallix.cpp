@@ -273,7 +273,7 @@ void frmTallix::changeDatabase() {
 void frmTallix::setUpPrinter() {
     QPrintDialog dialog(&m_runs.printer(), this);
     dialog.setWindowTitle(withoutAccessKey(text(Text::MenuPrintSetup)));
-    dialog.setOptions({});
+    dialog.setOptions(QPrintDialog::PrintShowPageSize);
     for (const QDialogButtonBox *box : dialog.findChildren<QDialogButtonBox *>())
         if (QPushButton *ok = box->button(QDialogButtonBox::Ok)) ok->setText(text(Text::OK));
     dialog.exec();
