@@ -7,13 +7,11 @@
 #include "slices.h"
 #include "texts/console/config.h"
 
-#include <QFileInfo>
 #include <QThread>
 
 namespace console {
 
 namespace {
-constexpr const char *LastArchiveDate = "LastArchiveDate";
 constexpr int PauseForOthers = 12;  // milliseconds; who waits to write tries again within ten
 
 struct ArchivedTable {
@@ -60,7 +58,7 @@ public:
                 QThread::msleep(PauseForOthers);
             }
         }
-        Schema(m_main).setProperty(LastArchiveDate, through);
+        setLastArchiveDate(m_main, through);
         return m_result;
     }
 
@@ -87,20 +85,6 @@ private:
     ArchiveResult m_result;
 };
 }  // namespace
-
-QString archivePath(const QString &mainPath) {
-    const QFileInfo main(mainPath);
-    return joinPath(main.path(), "Arch Of " + main.fileName());
-}
-
-QDate lastArchiveDate(const Database &main) {
-    try {
-        return Schema(main).property(LastArchiveDate).toDate();
-    } catch (const Error &error) {
-        if (error.number() != ErrorNumber::PropertyNotFound) throw;
-        return {};
-    }
-}
 
 ArchiveResult ExecuteArchive(const QString &mainPath, QDate through, Progress &progress) {
     if (!fileExists(archivePath(mainPath)))

@@ -1,14 +1,9 @@
 #pragma once
 
-#include "platform/database/database.h"
+#include "domain/archive.h"
 #include "platform/system/progress.h"
 
 namespace console {
-
-/// Old transactions, deliveries and inventory readings move from a main database into the archive beside it.
-
-QString archivePath(const QString &mainPath);
-QDate lastArchiveDate(const Database &main);  // none where it was never archived
 
 struct ArchiveResult {
     qint64 moved = 0;

@@ -90,7 +90,7 @@ CriteriaDialog::CriteriaDialog(const CanTallixInfo &report, QWidget *parent)
 
     if (kind.period == Period::None) m_archive->hide();
     m_archive->setEnabled(kind.period != Period::None && m_archivedUpTo != beforeAllData &&
-                          fileExists(archivePathOf(path)));
+                          fileExists(archivePath(path)));
     connect(m_archive, &QCheckBox::toggled, this, &CriteriaDialog::limitDates);
     preset(report);
 

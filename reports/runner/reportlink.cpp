@@ -1,21 +1,16 @@
 #include "reportlink.h"
 
+#include "domain/archive.h"
 #include "makereport.h"
 #include "platform/system/files.h"
 #include "texts/runner/making.h"
 
-#include <QDir>
 #include <QFileInfo>
 
 namespace runner {
 
 namespace {
 const QStringList archivedTables = {"Transactions", "SiteTankDeliveries", "SiteTankInventory"};
-
-QString ArchivePathOf(const QString &database) {
-    const QFileInfo file(database);
-    return file.dir().filePath(text(Text::ArchivePrefix) + file.fileName());
-}
 
 /// Files that are attached to a read-only database are read-only, too, and are never created.
 void attach(Database &queries, const QString &path, const QString &name, const QStringList &tables) {
@@ -44,7 +39,7 @@ Database linkReportQueries(const QString &database, bool archive) {
         Database queries = Workspace().open(reportQueriesPath(), Workspace::ReadOnly);
         if (archive) {  // first, so that its tables hide those of the main database
             failure = text(Text::ArchiveLinkFailed);
-            attach(queries, ArchivePathOf(database), "archive", archivedTables);
+            attach(queries, archivePath(database), "archive", archivedTables);
             failure = mainFailed;
         }
         attach(queries, database, "fleet", QStringList{"Account"} + archivedTables);
