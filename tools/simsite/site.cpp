@@ -64,6 +64,13 @@ void Site::deliver(int tank, double volume, const QDateTime &start) {
     m_parts->forecourt.deliver(tank, volume, start);
 }
 
+std::vector<Fuelling> Site::collect() {
+    const auto lock = m_parts->forecourt.lock();
+    const std::vector<Fuelling> fuellings = held();
+    m_parts->forecourt.cleared += std::ssize(fuellings);
+    return fuellings;
+}
+
 void Site::setClock(const QDateTime &now) {
     const auto lock = m_parts->forecourt.lock();
     m_parts->forecourt.clock = now;
