@@ -1,3 +1,4 @@
+#include "platform/forms/desktop.h"
 #include "texts/runner/windows.h"
 #include "windows/notices.h"
 #include "windows/program.h"
@@ -24,6 +25,7 @@ int main(int argc, char **argv) {
     logErrors("subMain/Main", [&] {
         Program program(application.arguments());
         QObject::connect(&program, &Program::ended, [] { QCoreApplication::exit(); });  // whatever is open
+        onTermination([&] { program.shutDown(); });
         result = application.exec();
     });
     return result;

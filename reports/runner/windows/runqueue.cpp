@@ -97,6 +97,7 @@ void RunQueue::print(const Run &run, const ReportOrder &order) {
     m_progress = new QProgressDialog(text(Text::Printing), text(Text::Cancel), 0, 0);
     m_progress->setWindowTitle(titleOf(run));
     m_progress->setMinimumDuration(patience);
+    m_progress->setValue(0);  // from now on
     connect(
         m_progress, &QProgressDialog::canceled, m_job.get(), [this] { abort(); }, Qt::QueuedConnection);
 }
