@@ -7,6 +7,7 @@
 #include "textfile.h"
 
 #include <QFileInfo>
+#include <QHash>
 
 namespace converter {
 
@@ -64,6 +65,7 @@ private:
     ImportSummary m_summary;
     Moment m_importDate, m_pollDate;
     Site m_site;
+    QHash<QString, Site> m_sites;  // their lines may take turns
 };
 
 CaptureImport::CaptureImport(const ImportJob &job, Progress &progress, LineReader &reader, const Database &db)
@@ -103,7 +105,8 @@ Error CaptureImport::atCurrentLine(const Error &error) const {
 }
 
 void CaptureImport::enterSite(const QString &id) {
-    m_site = siteOf(m_db, id);
+    if (!m_sites.contains(id)) m_sites.insert(id, siteOf(m_db, id));
+    m_site = m_sites[id];
     m_progress.setFromTo(text(Text::From) + m_job.TxtFileName + text(Text::To) + m_job.HFWDBName +
                          " Site: " + id);
 }

@@ -210,7 +210,7 @@ const std::shared_ptr<Session> &Connection::session(bool writes) {
     if (m_started < m_levels) startLevels();
     if (writes) ++changeCount;
     if (writes && !m_started) {
-        requireFile();
+        if (sqlite3_get_autocommit(m_session->db.get())) requireFile();
         useIdleSession();
     }
     return m_session;
