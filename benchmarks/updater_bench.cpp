@@ -32,7 +32,7 @@ void run(sqlite3 *db, const char *sql) {
     std::exit(1);
 }
 
-/// A plain copy of the file and the one statement of all steps that changes every transaction.
+/// A plain copy of the file, the one statement of all steps that changes every transaction, and the indexes.
 void copyAndUpdate(const QString &path, const QString &copy) {
     sqlite3 *db, *copied;
     sqlite3_open(path.toUtf8(), &db);
@@ -41,6 +41,9 @@ void copyAndUpdate(const QString &path, const QString &copy) {
     sqlite3_backup_step(backup, -1);
     sqlite3_backup_finish(backup);
     run(copied, "UPDATE Transactions SET Reconcilied = 1");
+    run(copied,
+        "CREATE INDEX a ON Transactions (SiteID, Date, TransNum, NetworkTrans);"
+        "CREATE INDEX b ON Transactions (Date, Time, NetworkTrans); CREATE INDEX c ON Transactions (BadOd)");
     sqlite3_close(db);
     sqlite3_close(copied);
 }
