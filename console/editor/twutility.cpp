@@ -47,10 +47,6 @@ void TWUtility::AddItemToListBox(QComboBox &list, Offer offer, const QString &ke
     list.addItem(key + offered(offer).separator + name, key);
 }
 
-void TWUtility::RemoveItemFromListBox(QComboBox &list, const QString &key) {
-    if (const int index = list.findData(key); index >= 0) list.removeItem(index);
-}
-
 void TWUtility::SetTransCmdButtons(const Recordset &transactions, QWidget &userPrompts) {
     bool answered = false;
     for (int prompt = 1; prompt <= 9 && !answered; ++prompt) {

@@ -17,7 +17,6 @@ public:
     enum class Offer { Sites, DriverCards, VehicleCards };   // single cards count as drivers'
     void LoadMyListBox(QComboBox &list, Offer offer) const;  // what was chosen stays chosen
     static void AddItemToListBox(QComboBox &list, Offer offer, const QString &key, const QString &name = {});
-    static void RemoveItemFromListBox(QComboBox &list, const QString &key);
 
     /// The button that shows what was answered at a pump is of use for a transaction with answers.
     static void SetTransCmdButtons(const Recordset &transactions, QWidget &userPrompts);

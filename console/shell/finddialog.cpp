@@ -72,6 +72,7 @@ bool frmFind::ExecuteFindProc(qint64 from) {
     if (m_source.mayLeaveRow && !m_source.mayLeaveRow()) return false;
     bool found = false;
     showErrors("frmFind/ExecuteFindProc", [&] {
+        const BusyPointer busy;
         if (!m_search) m_search = entered();
         const qint64 position = m_source.rows().search(m_search->condition, m_search->values, from);
         found = position >= 0 && m_source.moveTo(position);

@@ -38,9 +38,6 @@ TEST_F(UtilityTest, ListsTheRecordsOfOtherTabs) {
     list.setCurrentIndex(1);
     TWUtility::AddItemToListBox(list, VehicleCards, "2000");
     EXPECT_EQ(list.itemText(2), "2000");
-    TWUtility::RemoveItemFromListBox(list, "2000");
-    TWUtility::RemoveItemFromListBox(list, "1");  // not listed
-    EXPECT_EQ(list.count(), 2);
     utility.LoadMyListBox(list, VehicleCards);
     EXPECT_EQ(list.currentData(), "2001");
 }
