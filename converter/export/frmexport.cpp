@@ -2,37 +2,17 @@
 
 #include "formats.h"
 #include "texts/converter/export.h"
-#include "texts/converter/imports.h"
 
+#include <QAbstractButton>
 #include <QFileDialog>
-#include <QLabel>
-#include <QPushButton>
 
 namespace converter {
 
-namespace {
-LayoutItem paragraph(const char *name, TextEntry words) {
-    QLabel *label;
-    LayoutItem item = plainText(name, text(words)).to(label);
-    label->setWordWrap(true);
-    return item;
-}
-}  // namespace
-
 frmExport::frmExport(const ExportParameters &preset, bool NoNetworkOption, SaveAs saveAs, QWidget *parent)
-    : Form("frmExport", text(Text::ExportWizard), parent), m_preset(preset) {
-    LayoutItems content = pages();
-    content.push_back(buttons({
-        button("cmdBack", text(Text::ExportBack), [this] { showPage(m_page - 1); }).to(m_back),
-        button("cmdNext", text(Text::ExportNext), [this] { showPage(m_page + 1); }).to(m_next),
-        button("cmdFinish", text(Text::SaveAs),
-               [this, saveAs] {
-                   if (ExportParameters parameters = chosen(); saveAs(parameters, this)) accept();
-               })
-            .to(m_finish),
-        cancelButton("cmdCancel", text(Text::Cancel)),
-    }));
-    setContent(column(content));
+    : Wizard("frmExport", text(Text::ExportWizard), parent), m_preset(preset) {
+    setPages(pages(), text(Text::SaveAs), [this, saveAs] {
+        if (ExportParameters parameters = chosen(); saveAs(parameters, this)) accept();
+    });
 
     connect(m_all, &QAbstractButton::toggled, this, [this](bool all) { m_period.setEnabled(!all); });
     m_period.show({preset.begin, preset.end});
@@ -42,47 +22,23 @@ frmExport::frmExport(const ExportParameters &preset, bool NoNetworkOption, SaveA
     m_network->setChecked(!preset.skipNetwork);
     m_flagged->setChecked(!preset.skipFlagged);
     m_network->setVisible(!NoNetworkOption);
-
-    // All pages are as large as the largest, so that the buttons stay under the pointer.
-    const int width = fontMetrics().averageCharWidth() * 68;
-    int height = 0;
-    for (const QWidget *page : m_pages)
-        height = std::max({height, page->heightForWidth(width), page->minimumSizeHint().height()});
-    for (QWidget *page : m_pages) page->setFixedSize(width, height);
-    showPage(0);
 }
 
 LayoutItems frmExport::pages() {
     return {
         group("fraDateRange", text(Text::SelectDateRange),
-              {paragraph("lblDateRange", Text::DateRangeHint),
-               checkBox("chkAll", text(Text::ExportAll)).to(m_all), m_period.layout()})
-            .to(m_pages[0]),
+              {paragraph("lblDateRange", text(Text::DateRangeHint)),
+               checkBox("chkAll", text(Text::ExportAll)).to(m_all), m_period.layout()}),
         group("fraFleetOptions", text(Text::FleetOptions),
-              {paragraph("lblFleetOptions", Text::FleetHint),
+              {paragraph("lblFleetOptions", text(Text::FleetHint)),
                radioButton("optMarkFleet0", text(Text::MarkYes)).to(m_mark),
-               radioButton("optMarkFleet1", text(Text::MarkNo)).to(m_dontMark)})
-            .to(m_pages[1]),
+               radioButton("optMarkFleet1", text(Text::MarkNo)).to(m_dontMark)}),
         group("fraOptionalTypes", text(Text::OptionalTypes),
-              {paragraph("lblOptional", Text::OptionalHint),
+              {paragraph("lblOptional", text(Text::OptionalHint)),
                checkBox("chkOptionalRecords0", text(Text::ManualTransactions)).to(m_manual),
                checkBox("chkOptionalRecords1", text(Text::NetworkTransactions)).to(m_network),
-               checkBox("chkOptionalRecords2", text(Text::FlaggedTransactions)).to(m_flagged)})
-            .to(m_pages[2]),
+               checkBox("chkOptionalRecords2", text(Text::FlaggedTransactions)).to(m_flagged)}),
     };
-}
-
-void frmExport::showPage(int page) {
-    m_page = page;
-    for (QWidget *other : m_pages) other->hide();
-    m_pages[page]->show();
-    const bool isLast = m_pages[page] == m_pages.back();
-    QPushButton *forward = isLast ? m_finish : m_next;
-    (isLast ? m_next : m_finish)->hide();
-    forward->show();
-    forward->setDefault(true);
-    forward->setFocus();
-    m_back->setEnabled(page > 0);
 }
 
 ExportParameters frmExport::chosen() const {
