@@ -1,6 +1,8 @@
 #include "transmute.h"
 
 #include "cards/cardupdate.h"
+#include "cards/frmr410.h"
+#include "cards/textimport.h"
 #include "core/importjob.h"
 #include "core/messages.h"
 #include "core/processedfiles.h"
@@ -8,6 +10,7 @@
 #include "export/exporter.h"
 #include "forms/conversion.h"
 #include "forms/summarydialog.h"
+#include "migration/frmmigration.h"
 #include "platform/forms/messages.h"
 #include "platform/system/component.h"
 #include "platform/system/filelock.h"
@@ -29,11 +32,10 @@ public:
     int ImportGauge(int NumberOfFilesToKeep) override;
     void DisplaySummary() override;
 
-    // Their workers hook in here, with run() as the imports do.
-    int ImportCardsAndAccounts() override { return notAvailable("The import of cards and accounts"); }
-    int ImportR410CardsAndAccounts() override { return notAvailable("The import of R410 card banks"); }
+    int ImportCardsAndAccounts() override;
+    int ImportR410CardsAndAccounts() override;
     int BuildCardUpdateFiles(const QString &SiteID) override;
-    int MigrateFromDOS() override { return notAvailable("The migration of old data"); }
+    int MigrateFromDOS() override { return tell(converter::MigrateFromDOS(*this, job(), runner())); }
     int ExportTransactions() override { return tell(converter::ExportTransactions(*this, runner())); }
     int CalculateMPG() override { return tell(converter::CalculateMPG(*this, runner())); }
 
@@ -45,7 +47,6 @@ private:
     int tell(const ImportResult &result);
     using FileImport = ImportResult (*)(const ImportJob &, Progress &);
     int importFile(int filesToKeep, FileImport import);
-    int notAvailable(const char *what);
     bool databaseExists();
 
     Conversion *m_running = nullptr;
@@ -68,12 +69,6 @@ ImportResult TransmuteComponent::run(TextEntry caption, bool showDialog, const W
 int TransmuteComponent::tell(const ImportResult &result) {
     ErrorText = result.errText;
     return ErrorNumber = result.errNumber;
-}
-
-int TransmuteComponent::notAvailable(const char *what) {
-    ErrorNumber = ErrorNumber::ComponentMissing;
-    ErrorText = QString("%1 is not available yet.").arg(what);
-    return ErrorNumber;
 }
 
 int TransmuteComponent::ImportIncomplete() {
@@ -114,6 +109,19 @@ int TransmuteComponent::importFile(int filesToKeep, FileImport import) {
         ErrorText = error.text();
     }
     return 0;
+}
+
+int TransmuteComponent::ImportCardsAndAccounts() {
+    CheckTextLogSize(TxtFilePath);
+    const auto import = [job = job()](Progress &progress) {
+        return converter::ImportCardsAndAccounts(job, progress);
+    };
+    return run(Text::ImportingCards, true, import).errNumber;
+}
+
+int TransmuteComponent::ImportR410CardsAndAccounts() {
+    CheckTextLogSize(TxtFilePath);
+    return tell(converter::ImportR410CardsAndAccounts(job(), runner()));
 }
 
 int TransmuteComponent::BuildCardUpdateFiles(const QString &SiteID) {

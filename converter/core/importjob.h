@@ -4,6 +4,8 @@
 #include "platform/system/progress.h"
 #include "texts/converter/imports.h"
 
+#include <functional>
+
 namespace converter {
 
 class LineReader;
@@ -26,7 +28,12 @@ struct ImportResult {
     int errNumber = 0;  // Text::Cancelled after a cancel
     QString errText;
     qint64 bytesRead = 0;
+    qint64 records = 0;  // that an import of cards or sites has read
 };
+
+/// How the component runs work on the converter's thread, under a caption, with or without its dialog.
+using RunWork = std::function<ImportResult(TextEntry caption, bool showDialog,
+                                           const std::function<ImportResult(Progress &)> &work)>;
 
 /// The imports. Each stands wholly in the database or, after a failure or a cancel, not at all, and
 /// leaves lines in the text log. They know no window and may run on a thread of their own.

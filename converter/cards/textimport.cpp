@@ -1,0 +1,92 @@
+#include "textimport.h"
+
+#include "cardstore.h"
+#include "cardtext.h"
+#include "converter/core/messages.h"
+#include "converter/core/textfile.h"
+
+namespace converter {
+
+namespace {
+class TextImport {
+public:
+    TextImport(const CardImport &import, CardStore &store)
+        : m_import(import), m_job(import.job), m_store(store) {}
+
+    qint64 read(LineReader &reader);
+
+private:
+    void ImportRecordLine(const TextRecord &record);
+    void ImportAccountRecord(const TextRecord &record);
+    void ImportCardRecord(const TextRecord &record);
+    std::optional<QString> AutoCreateAccount(const QString &number);
+    QString where(const TextRecord &record) const { return m_job.file() + ", record: " + record.forLog(); }
+
+    const CardImport &m_import;
+    const ImportJob &m_job;
+    CardStore &m_store;
+};
+
+qint64 TextImport::read(LineReader &reader) {
+    m_import.progress.start(reader.size());
+    m_import.show(m_job.TxtFileName);
+    qint64 records = 0;
+    while (reader.next()) {
+        const QString fieldTemplate = TextRecord::templateOf(reader.text());
+        for (; reader.next() && reader.line() != "//"; ++records) {
+            ImportRecordLine(TextRecord(fieldTemplate, reader.text()));
+            m_import.advance(reader.position());
+        }
+    }
+    return records;
+}
+
+void TextImport::ImportRecordLine(const TextRecord &record) {
+    const TextRecord::Kind kind = record.kind();
+    if (kind == TextRecord::Unrecognized) throw LoggedError(failure(Text::UnrecognizedLine, record.forLog()));
+    try {
+        if (kind == TextRecord::Card)
+            ImportCardRecord(record);
+        else if (m_store.settings.UseAcctsOnSys)
+            ImportAccountRecord(record);
+    } catch (const Error &error) {
+        m_import.logRecordFailure(error, kind == TextRecord::Card ? "a card" : "an account", where(record));
+        throw LoggedError(Error(error.number(), error.text() + '\n' + where(record).left(1000)));
+    }
+}
+
+void TextImport::ImportAccountRecord(const TextRecord &record) {
+    if (!m_store.storeAccount(record.number(), record.account(), record.accountCard()))
+        m_job.log("Error, Cannot add account from " + where(record));
+}
+
+void TextImport::ImportCardRecord(const TextRecord &record) {
+    FieldValues values = record.card();
+    const QString account = m_store.settings.UseAcctsOnSys ? record.accountOfCard() : QString();
+    if (const auto acctNum = account.isEmpty() ? std::nullopt : AutoCreateAccount(account))
+        values.emplace_back("AcctNum", *acctNum);
+    if (!m_store.addCard(record.cardType(), values)) m_job.log("Duplicate card in " + where(record));
+}
+
+/// Where the number is the AcctNum of another account, the card gets none, rather than have that one billed.
+std::optional<QString> TextImport::AutoCreateAccount(const QString &number) {
+    if (const auto stored = m_store.accountOf(number)) return stored;
+    if (m_store.addAccount(number, {{"Name", "Auto Created During Cards Import"}}, {{"StatCode", "00"}}))
+        return number;
+    m_job.log(QString("Error %1 (Another account has this number) when creating account during import card "
+                      "from: %2, AcctNum: %3")
+                  .arg(QString::number(ErrorNumber::DuplicateKey), m_job.file(), number));
+    return {};
+}
+}  // namespace
+
+ImportResult ImportCardsAndAccounts(const ImportJob &job, Progress &progress, Workspace *workspace) {
+    job.log("Cards and Accounts Import from file " + job.file() + " started");
+    const CardImport import{job, progress, workspace};
+    return import.run([&](CardStore &store) {
+        LineReader reader(job.file());
+        return TextImport(import, store).read(reader);
+    });
+}
+
+}  // namespace converter

@@ -1,0 +1,212 @@
+#include "converter/cards/frmr410.h"
+#include "converter/cards/textimport.h"
+#include "converter/migration/oldhalcyondb.h"
+#include "converter/transmute.h"
+#include "fleetdatabase.h"
+#include "platform/system/component.h"
+
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QPlainTextEdit>
+#include <QTimer>
+#include <QTreeWidget>
+
+namespace {
+struct CardImports : testing::Test {
+    CardImports() { sql("UPDATE SystemSettings SET UseAcctsOnSys = TRUE"); }
+    void sql(const QString &statement) { db.open().execute(statement); }
+    ImportResult importText(QByteArray lines) {
+        return ImportCardsAndAccounts(db.job(db.write("bc012", lines.replace("\n", "\r\n"))), progress);
+    }
+    QString newCards(const QString &fields) const {
+        return db.row("SELECT " + fields + " FROM Card WHERE Name NOT NULL ORDER BY CardNumber");
+    }
+
+    const FleetDatabase db;
+    Progress progress;
+};
+
+QByteArray cardLine(const QByteArray &cards) {
+    return cards.leftJustified(64, '0') + "\r\n";
+}
+
+QByteArray accountLines(const QByteArray &codes, const QByteArray &name = {}) {
+    QByteArray record = codes.leftJustified(40, '0'), lines;
+    for (const uchar character : name)
+        record.append(char('0' + character / 16)).append(char('0' + character % 16));
+    for (int line = 0; line < 4; ++line) lines += cardLine(record.mid(line * 64, 64));
+    return lines;
+}
+
+QByteArray station(const QByteArray &phone, const QByteArray &login = {}) {
+    return phone.leftJustified(50, '\0') + login.leftJustified(24, '\0');
+}
+
+void click(QWidget *window, const char *name) {
+    window->findChild<QAbstractButton *>(name)->click();
+}
+}  // namespace
+
+TEST_F(CardImports, ReadTheLettersOfATextFile) {
+    sql("UPDATE CardDefaults SET EstMPG = 17, Reasonability = '02' WHERE CardType = 'V'");
+    const ImportResult result = importText(
+        "SITE/abcdghlntuw/\n"
+        "7001/10110011/0042/13012030/000150/0000/3/A LONG VEHICLE/05/06/7/\n"
+        "0042/10000100/0000/12312040/000000/0075/4/CITY/00//O 12/0105/\n"
+        " // \n"
+        "ab?c/\n"
+        "7002/01001010//0100/\n"
+        "1001/00000000//0/\n");
+    ASSERT_EQ(result.errNumber, 0) << result.errText.toStdString();
+    EXPECT_EQ(
+        newCards("CardNumber, CardType, StatCode, MiscEntry, OdomEntry, SecondLanguage, AcctNum, Name,"
+                 " ShortName, ExpDate, MonthAlloc, DailyAlloc, ProdRestrictCode, CKLowerOdom, CKUpperOdom,"
+                 " CKMethod, EstMPG, ReasonCode"),
+        "7001|V|04|1|1|0|0042|A LONG VEHICLE|A LONG VE|2031-01-01|150||03|05|06|7|17|02\n"
+        "7002|D|02|0|0|1|100200|7002|||0|0|00|01|01|0|0|00");
+    EXPECT_EQ(
+        db.row("SELECT Name, Qul2Acct, NumberOfCards, StatCode, DailyAlloc, ProdRestrictCode,"
+               " Verify1LetterCode, Verify1Data, Discount FROM Account JOIN AccountCard USING (AcctNum)"),
+        "CITY|0042|1|01|75|04|O| 12|010");
+    EXPECT_TRUE(db.log().contains("bc012, record: 1001/00000000//0/"));
+}
+
+TEST_F(CardImports, TakeNothingOfABadTextFileAndShowNoPin) {
+    const std::pair<QByteArray, int> cases[] = {
+        {"7002/00000000/9753/0/12312040", 8501},
+        {"7002/9753/0/12312040/", 8501},
+        {"7002/00000X00/9753/0/12312040/", 8501},
+        {"7002/00000000/9753//12312040/", 13},
+        {"7002/00000000/9753/32768/12312040/", 6},
+        {"7002/00000000/9753/0//", 13},
+        {"7002/00000000/9753975/0/12312040/", ErrorNumber::TextTooLong},
+        {"//\n9753", 9}};
+    for (const auto &[line, number] : cases) {
+        const ImportResult result = importText("abicd/\n7001/00000000/9753/7/12312040/\n" + line + '\n');
+        EXPECT_EQ(result.errNumber, number) << line.toStdString();
+        EXPECT_FALSE(result.errText.contains("9753") || db.log().contains("9753")) << line.toStdString();
+    }
+    progress.requestCancel();
+    EXPECT_EQ(importText("ab/\n7001/00000000/\n").errNumber, 8500);
+    EXPECT_EQ(newCards("CardNumber"), "");
+    EXPECT_EQ(db.row("SELECT count(*) FROM Account"), "2");
+}
+
+TEST_F(CardImports, UpdateStoredCardsFromBanksOnlyInAnR410System) {
+    db.write("Ra1003.dat", accountLines("0").repeated(36) + accountLines("8012", "CITY "));
+    db.write("Rc1003.dat", cardLine("0000000000000000"
+                                    "?;12345060975364"
+                                    "5000000000000007") +
+                               "\r\n" + cardLine("8000000000000007"));
+    const std::vector<BankFile> files = {{"Ra1003.dat", true, 1}, {"Rc1003.dat", false, 1}};
+    const QString fields =
+        "CardNumber, ShortName, CardType, StatCode, AcctNum, Pin, OdomEntry, R4MiscCode,"
+        " QtyRestrictCode, ProdRestrictCode, R4AccessTime, R4IssueNum, R4NumPerDay, R4NumInvalPins";
+    const QString added = "1008|1008|D|01|?||0|0|00|00|00|0|0|0";
+    ImportJob job = db.job();
+    EXPECT_EQ(ImportBanks(job, files, progress).errNumber, 0);
+    EXPECT_EQ(newCards(fields), added);
+    EXPECT_TRUE(db.log().contains("Rc1003.dat, number: 1001"));
+    EXPECT_EQ(db.row("SELECT AcctNum, Name, ShortName, StatCode, QtyRestrictCode FROM Account"
+                     " JOIN AccountCard USING (AcctNum)"),
+              "100200|CITY|100200|01|01");
+
+    job.R410SystemVersion = true;
+    EXPECT_EQ(ImportBanks(job, files, progress).errNumber, 0);
+    EXPECT_EQ(newCards(fields),
+              "1001|A RIVERA|V|??|100200|9753|1|3|01|02|03|4|5|6\n"
+              "1002|J HOLM|S|00|100200||0|0|00|00|00|0|0|0\n" +
+                  added);
+}
+
+TEST_F(CardImports, RefuseBanksThatAreCutOrGarbled) {
+    const QByteArray cards = cardLine("5"), accounts = accountLines("4");
+    const std::pair<QByteArray, bool> cases[] = {{cards + cards.left(40), false},
+                                                 {cards + cardLine("5A"), false},
+                                                 {cards.trimmed() + cards, false},
+                                                 {accounts + cards, true},
+                                                 {accounts.repeated(65), true}};
+    db.write("good.dat", cards);
+    for (const auto &[content, holdsAccounts] : cases) {
+        const ImportResult result = ImportBanks(
+            db.job(), {{"good.dat", false, 7}, {db.write("bad.dat", content), holdsAccounts, 0}}, progress);
+        EXPECT_NE(result.errNumber, 0);
+        EXPECT_TRUE(result.errText.contains("bad.dat")) << result.errText.toStdString();
+    }
+    EXPECT_EQ(newCards("CardNumber"), "");
+}
+
+TEST_F(CardImports, TheBankWizardHoldsOutForASiteWithBanks) {
+    QStringList told;
+    const MessageAnswers answers([&](const ShownMessage &message) {
+        told += message.text.left(13);
+        return QMessageBox::Ok;
+    });
+    const auto converter = createComponent<Transmute>();
+    converter->HFWDBPath = converter->TxtFilePath = db.folder();
+    converter->HFWDBName = "HFW.mdb";
+    EXPECT_EQ(converter->ImportR410CardsAndAccounts(), 8500);
+    for (const char *bank : {"RC0004.DAT", "RC7004.DAT"}) db.write(bank, cardLine("5"));
+    db.write("RA0004.DAT", accountLines("4"));
+    sql("UPDATE SystemSettings SET R410CrdUsedInQul2 = TRUE");
+    EXPECT_EQ(converter->ImportR410CardsAndAccounts(), 8500);
+    sql("UPDATE Site SET R410NetworkNumber = '1234', DadidevIs10Digits = FALSE");
+
+    QTimer::singleShot(0, [] {
+        QWidget *wizard = QApplication::activeModalWidget();
+        click(wizard, "cmdNext");
+        for (const int row : {0, 1})
+            wizard->findChild<QTreeWidget *>()->topLevelItem(row)->setCheckState(0, Qt::Checked);
+        for (const char *name : {"cmdNext", "chkBanks", "cmdNext"}) click(wizard, name);
+        EXPECT_EQ(wizard->findChild<QPlainTextEdit *>()->toPlainText(),
+                  "Selected for Import: \n\n   Banks:\t 0, 7 and A from Site: 004.\n\tCards formated as: "
+                  "123400xxxx\n\n");
+        for (const char *name : {"cmdBack", "chkBanks", "chkBank7", "cmdNext", "cmdFinish"})
+            click(wizard, name);
+    });
+    EXPECT_EQ(converter->ImportR410CardsAndAccounts(), 0);
+    EXPECT_EQ(told.join('|'), "No bank files|Configuration|At least one |No bank files|Select at lea");
+    EXPECT_EQ(newCards("CardNumber, R410"), "1234000000|1");
+}
+
+TEST_F(CardImports, MigrateAnR410InstallationThroughTheWizard) {
+    db.write("station.par",
+             station("555-1234", "SESAME") + station("undefined") + station("Direct connect", "PW"));
+    db.write("ACCOUNT2.DAT", accountLines("4", "FARM"));
+    db.write("CARD5.DAT", cardLine("5000000000000080") + '\x1A');
+    const auto converter = createComponent<Transmute>();
+    converter->HFWDBPath = db.folder();
+    converter->HFWDBName = "HFW.mdb";
+    QTimer::singleShot(0, [&] {
+        QWidget *wizard = QApplication::activeModalWidget();
+        wizard->findChild<QLineEdit *>("txtFolder")->setText(db.folder());
+        wizard->findChild<QLineEdit *>("txtNetwork")->setText("4321");
+        for (const char *name : {"cmdNext", "cmdFinish"}) click(wizard, name);
+    });
+    EXPECT_EQ(converter->MigrateFromDOS(), 0) << converter->ErrorText.toStdString();
+    EXPECT_EQ(db.row("SELECT SiteId, System, R410NetworkNumber, SitePhone, LogInName FROM Site"
+                     " JOIN SiteConnectInfo USING (SiteID) WHERE SiteId < '999' ORDER BY SiteId"),
+              "001|5|4321|555-1234|SESAME\n003|5|4321||PW");
+    EXPECT_EQ(newCards("CardNumber, AcctNum"), "4321005000|0128");
+    EXPECT_EQ(readR410Sites(db.open(), true).size(), 3u);
+}
+
+TEST_F(CardImports, AMigrationGoesOnAfterABadFileButNotAfterACancel) {
+    OldHalcyonDB old{OldHalcyonDB::Plus, db.folder(), {db.write("empty.dta", "ab/\r\n")}};
+    EXPECT_NE(old.ImportOldDB(db.job(), progress).errNumber, 0);
+
+    db.write("a.dta", "ab/\r\n7001/00000000/\r\n7002/\r\n");
+    db.write("BC001", "ab/\r\n7003/00000000/\r\n");
+    old.files = old.availableFiles();
+    const ImportResult result = old.ImportOldDB(db.job(), progress);
+    EXPECT_EQ(result.errNumber, 8501);
+    EXPECT_TRUE(result.errText.contains("a.dta"));
+    EXPECT_EQ(newCards("CardNumber"), "7003");
+
+    old = {OldHalcyonDB::R410, db.folder(), {db.write("STATION.PAR", station("555"))}};
+    progress.requestCancel();
+    EXPECT_EQ(old.ImportOldDB(db.job(), progress).errNumber, 8500);
+    EXPECT_EQ(db.row("SELECT count(*) FROM Site WHERE SiteId = '001'"), "0");
+}
