@@ -39,6 +39,15 @@ std::vector<qint64> unchangedRows(const std::vector<UpdateLine> &sent, const std
     return rows;
 }
 
+StagedFile openSiteFile(const QString &path) {
+    try {
+        return StagedFile(path);
+    } catch (const Error &error) {
+        throw UpdateError(error, QString("Error: %1 during txt file open (%2)")
+                                     .arg(QString::number(error.number()), error.text()));
+    }
+}
+
 class CardUpdateBuilder {
 public:
     CardUpdateBuilder(const ImportJob &job, const QString &SiteID, Progress &progress)
@@ -50,6 +59,7 @@ public:
 private:
     bool isResend() const { return !m_resendTo.isEmpty(); }
     void read();
+    Value version() const { return m_source.value("PRAGMA data_version"); }  // changes when others write
     std::optional<Error> obstacleOf(const Site &site) const;
     void WriteSiteFile(const Site &site);
     QByteArray stillWaiting(const QByteArray &content) const;
@@ -58,6 +68,8 @@ private:
     const ImportJob &m_job;
     const QString m_resendTo;
     Progress &m_progress;
+    Database m_source;
+    Value m_versionRead;
     SystemSettings m_settings;
     std::vector<Site> m_sites;
     CardUpdate m_update;
@@ -95,19 +107,19 @@ void CardUpdateBuilder::run() {
 /// Everything as it is at one moment, without keeping others from writing.
 void CardUpdateBuilder::read() {
     const qint64 wanted = digits(m_resendTo);
-    Workspace workspace;
-    const Database db = workspace.open(m_job.database(), Workspace::ReadOnly);
-    const Transaction moment(workspace);
-    m_settings = GetSystemSettings(db);
-    for (const Row &row : db.read("SELECT trim(SiteId), System FROM Site WHERE SiteId <> '999' AND"
-                                  " CAST(ifnull(System, 0) AS INTEGER) <> ? ORDER BY rowid",
-                                  SystemCode::R410)) {
+    m_source = Workspace().open(m_job.database(), Workspace::ReadOnly);
+    const Transaction moment(m_source);
+    m_settings = GetSystemSettings(m_source);
+    m_versionRead = version();
+    for (const Row &row : m_source.read("SELECT trim(SiteId), System FROM Site WHERE SiteId <> '999' AND"
+                                        " CAST(ifnull(System, 0) AS INTEGER) <> ? ORDER BY rowid",
+                                        SystemCode::R410)) {
         const Site site{row[0].toString(), row[1].toString()};
         if (!isResend() || site.id == m_resendTo || (wanted >= 0 && digits(site.id) == wanted))
             m_sites.push_back(site);
     }
     if (!m_sites.empty())
-        m_update = readCardUpdate(db, m_settings, isResend(), m_progress);
+        m_update = readCardUpdate(m_source, m_settings, isResend(), m_progress);
     else if (isResend() && wanted < 0)
         throw Error(ErrorNumber::TypeMismatch, "Not a site id: " + m_resendTo);
 }
@@ -130,7 +142,7 @@ void CardUpdateBuilder::WriteSiteFile(const Site &site) {
 
     const QString path = cardUpdatePath(m_job.TxtFilePath, site.id);
     const CardUpdateLock lock(path);
-    StagedFile staged(path);
+    StagedFile staged = openSiteFile(path);
     if (fileExists(path)) staged.write(stillWaiting(readWholeFile(path)));
     staged.write(m_contents[layout]);
     staged.commit();
@@ -158,7 +170,9 @@ void CardUpdateBuilder::clearFlags() {
     Workspace workspace;
     Database db = workspace.open(m_job.database());
     Transaction transaction(workspace);
-    const CardUpdate now = readCardUpdate(db, m_settings, false, m_progress);
+    db.value("SELECT 1");  // takes the lock
+    const CardUpdate now =
+        version() == m_versionRead ? m_update : readCardUpdate(db, m_settings, false, m_progress);
 
     QSet<QString> waiting;  // accounts with a line that has yet to be written
     const auto forUnchanged = [&](std::vector<UpdateLine> CardUpdate::*lines, const QString &statement) {
@@ -201,8 +215,8 @@ ImportResult CreateCardUpdate(const ImportJob &job, const QString &SiteID, Progr
         return {};
     } catch (const Error &error) {
         const bool isCancel = error.number() == Text::Cancelled.number;
-        if (const auto *missing = dynamic_cast<const MissingAccountNumber *>(&error))
-            job.log(missing->logLine);
+        if (const auto *explained = dynamic_cast<const UpdateError *>(&error))
+            job.log(explained->logLine);
         else if (!isCancel)
             job.log(QString("Error: %1 during CardsUpdateFile (%2) creation (%3).")
                         .arg(QString::number(error.number()), builder.file(), error.text()));

@@ -174,12 +174,11 @@ QByteArray LineReading::lineOf(const Row &row, bool isAccount) {
     };
     if (row.number(LacksNumber) != 0) {
         const QString acctNum = row[AcctNum].toString();
-        if (!isAccount)
-            throw MissingAccountNumber(
-                acctNum, "Error when creating Card line. (" + acctNum + text(Text::MissingSysAcct) + ')');
+        const Error missing(Text::MissingSysAcct.number, acctNum + text(Text::MissingSysAcct));
+        if (!isAccount) throw UpdateError(missing, "Error when creating Card line. (" + missing.text() + ')');
         const QString complaint = "Error when creating Account line. Invalid QUL2ACCT# " +
                                   row[Qul2Acct].toString() + " for Account# " + acctNum + '.';
-        if (bytes(Letter).front() != 'D') throw MissingAccountNumber(acctNum, complaint);
+        if (bytes(Letter).front() != 'D') throw UpdateError(missing, complaint);
         warnings += complaint + " Account will NOT be deleted on DRU!";
         return {};
     }
@@ -208,9 +207,6 @@ std::optional<CardLayout> cardLayoutOf(const QString &systemCode) {
     if (!layouts.contains(systemCode)) return {};
     return layouts[systemCode];
 }
-
-MissingAccountNumber::MissingAccountNumber(const QString &acctNum, const QString &logLine)
-    : Error(Text::MissingSysAcct.number, acctNum + ::text(Text::MissingSysAcct)), logLine(logLine) {}
 
 /// Of two lines about a card the later one holds, so a card that was deleted and made anew follows its
 /// deletion.

@@ -26,9 +26,9 @@ struct CardUpdate {
     QByteArray content(CardLayout layout) const;
 };
 
-/// The failure of an account without a number on the controllers.
-struct MissingAccountNumber : Error {
-    MissingAccountNumber(const QString &acctNum, const QString &logLine);
+/// A failure that has its own words in the log.
+struct UpdateError : Error {
+    UpdateError(const Error &error, const QString &logLine) : Error(error), logLine(logLine) {}
     QString logLine;
 };
 

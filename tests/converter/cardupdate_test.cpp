@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QThread>
 #include <thread>
 
@@ -143,6 +144,11 @@ TEST_F(CardUpdateFiles, ClearsNothingUnlessEverySiteHasItsLines) {
     sql("UPDATE Site SET System = '1', SiteId = '/..' WHERE SiteId = '007'");
     EXPECT_EQ(build(), 52);
     sql("UPDATE Site SET SiteId = '007' WHERE SiteId = '/..'");
+
+    QDir(db.folder()).mkdir("CU007");
+    EXPECT_NE(build(), 0);
+    EXPECT_TRUE(db.log().contains(" during txt file open ("));
+    QDir(db.folder()).rmdir("CU007");
 
     progress.requestCancel();
     EXPECT_EQ(build(), 8500);
