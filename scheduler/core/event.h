@@ -51,7 +51,9 @@ struct KELTEvent {
     bool isAvailable() const { return EventWordsLookup(EventType) != text(Text::TypeUnknown); }
     bool isLinked() const { return LinkToPrevious != 0; }
     /// A follower whose turn has come. That stands in its row, so that no edit and no restart loses it.
-    bool isReleased() const { return isLinked() && StartTime < linkedStart(); }
+    bool isReleased() const {
+        return isLinked() && StartTime.isValid() && StartTime.date() < linkedStart().date();
+    }
 
     QString HFWDBPath() const;  // the folder of the main database
     QString HFWDBName() const;

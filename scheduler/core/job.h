@@ -3,6 +3,7 @@
 #include "domain/systemsettings.h"
 #include "event.h"
 
+#include <variant>
 #include <vector>
 
 namespace scheduler {

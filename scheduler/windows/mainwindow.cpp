@@ -41,7 +41,8 @@ frmMain::frmMain(const Files &files, Schedule &schedule, Engine &engine, Clock &
     connect(&engine, &Engine::eventEnded, m_list, &EventList::LoadEventList);
     connect(&engine, &Engine::stateChanged, this, [this] { ShowStatus(StatusPanel, m_engine.status()); });
     connect(&engine, &Engine::noted, this, [this](const QString &note) { ShowStatus(DatabasePanel, note); });
-    connect(&engine, &Engine::converting, this, &frmMain::holdInput);
+    connect(&engine, &Engine::converting, this,
+            [this](bool isConverting) { isConverting ? void(m_hold.emplace(*this)) : m_hold.reset(); });
     m_list->LoadEventList();
 }
 
@@ -173,14 +174,6 @@ void frmMain::closeEvent(QCloseEvent *event) {
     if (whoCloses(*event) == Closing::BySessionEnd) return m_engine.stop();
     event->ignore();
     putAway();
-}
-
-/// A dialog that was opened while the converter runs the event loop would keep the event from going on
-/// until somebody closes it.
-void frmMain::holdInput(bool held) {
-    if (held) m_heldFocus = QApplication::focusWidget();
-    setEnabled(!held);
-    if (!held && m_heldFocus) m_heldFocus->setFocus();
 }
 
 // ---- Commands ----

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "inputhold.h"
 #include "scheduler/core/autostart.h"
 #include "scheduler/core/engine.h"
 #include "scheduler/core/files.h"
 
 #include <QMainWindow>
-#include <QPointer>
 #include <QSystemTrayIcon>
 
 class QLabel;
@@ -42,7 +42,6 @@ private:
     void ShowStatus(Panel panel, const QString &text);
     void showSelection();
     void showTime();
-    void holdInput(bool held);
 
     void showErrorLog();
     void changeDefaultDatabase();
@@ -60,7 +59,7 @@ private:
     QAction *m_edit, *m_delete, *m_toggle, *m_restore;
     QSystemTrayIcon m_tray;
     Clock::Alarm m_nextMinute;
-    QPointer<QWidget> m_heldFocus;
+    std::optional<InputHold> m_hold;
 };
 
 }  // namespace scheduler

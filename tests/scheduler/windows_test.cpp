@@ -219,6 +219,19 @@ TEST_F(Windows, TheListShowsAndSwitchesEvents) {
     EXPECT_FALSE(control<QAction>("mnuEditEdit").isEnabled());
 }
 
+TEST_F(Windows, NothingOpensWhileTheConverterWorks) {
+    schedule.save(daily("night"));
+    engine->Reschedule();
+    openMain();
+    const auto pressDelete = [this] { QTest::keyClick(&control<QTreeWidget>("lvwEvents"), Qt::Key_Delete); };
+    onConvert = [&](const QString &) { return pressDelete(), 0; };
+    clock.pass(1min);
+    EXPECT_EQ(converted.size(), 1);
+    EXPECT_EQ(told.size(), 0);
+    pressDelete();
+    EXPECT_EQ(told.size(), 1);
+}
+
 TEST_F(Windows, ThePastDueQuestionAnswersItselfAfterAMinute) {
     KELTEvent event = daily("early");
     event.StartTime = at("2027-01-01T00:00");
