@@ -2,9 +2,9 @@
 
 #include "converter/core/messages.h"
 #include "formats.h"
-#include "platform/database/turns.h"
 #include "platform/system/files.h"
 
+#include <algorithm>
 #include <QFileInfo>
 #include <QLocale>
 
@@ -13,52 +13,41 @@ namespace converter {
 namespace {
 constexpr int TooManyRows = 3349;
 
-/// The rows that stand in the file, by their row ids. When the newest rows of a table are deleted, their ids
-/// go to the next ones that arrive; below the highest id that still has its key, none can be a stranger's.
+/// The transactions that stand in the file, as runs of row ids that follow each other.
 class WrittenRows {
 public:
-    static constexpr char Key[] = "coalesce(SiteID || Date || TransNum, '')";
+    void add(qint64 id) {
+        constexpr qint64 longest = 10'000;  // for the progress to move
+        if (m_runs.empty() || id != m_runs.back().last + 1 || id - m_runs.back().first >= longest)
+            m_runs.push_back({id, id});
+        m_runs.back().last = id;
+    }
 
-    void add(qint64 id, QUtf8StringView key) { m_rows.push_back({id, qHashBits(key.data(), key.size())}); }
-
-    void flag(const QString &database, Progress &progress) {
-        std::ranges::sort(m_rows);
-        Workspace workspace("MainWS");
-        Database db = workspace.open(database);
-        Turns turns(workspace);
-        while (!m_rows.empty()) {
-            const size_t before = m_rows.size();
-            if (lastIsStillThere(db))
-                flagLastOnes(db);
-            else
-                m_rows.pop_back();
-            progress.advance(progress.value() + qint64(before - m_rows.size()));
-            turns.giveWay();
+    /// When the newest rows of a table are deleted, their ids go to the next ones that arrive. Below the
+    /// highest id that still has its key, none can be a stranger's.
+    void forgetReplaced(const Database &asRead, const Database &now) {
+        const char *key = "SELECT SiteID || Date || TransNum FROM Transactions WHERE rowid = ?";
+        std::ranges::sort(m_runs, {}, &Run::first);
+        while (!m_runs.empty()) {
+            Run &run = m_runs.back();
+            if (now.value(key, run.last) == asRead.value(key, run.last)) return;
+            if (--run.last < run.first) m_runs.pop_back();
         }
-        turns.finish();
+    }
+
+    void flag(Database &db, Progress &progress) const {
+        // "OR FAIL" spares SQLite a copy of each page, which would only serve to undo this one statement.
+        const char *update =
+            "UPDATE OR FAIL Transactions SET Exported2Fleet = TRUE WHERE rowid BETWEEN ? AND ?";
+        for (const Run &run : m_runs)
+            progress.advance(progress.value() + db.execute(update, run.first, run.last));
     }
 
 private:
-    bool lastIsStillThere(const Database &db) const {
-        const auto [id, hash] = m_rows.back();
-        const QByteArray key =
-            db.value(QString("SELECT %1 FROM Transactions WHERE rowid = ?").arg(Key), id).toString().toUtf8();
-        return qHashBits(key.data(), key.size()) == hash;
-    }
-
-    void flagLastOnes(Database &db) {
-        constexpr size_t atOnce = 10'000;
-        const size_t rest = m_rows.size() - std::min(m_rows.size(), atOnce);
-        while (m_rows.size() > rest) {
-            const qint64 last = m_rows.back().first;
-            qint64 first = last + 1;
-            for (; m_rows.size() > rest && m_rows.back().first == first - 1; m_rows.pop_back()) --first;
-            db.execute("UPDATE Transactions SET Exported2Fleet = TRUE WHERE rowid BETWEEN ? AND ?", first,
-                       last);
-        }
-    }
-
-    std::vector<std::pair<qint64, size_t>> m_rows;  // with the hash of the key
+    struct Run {
+        qint64 first, last;
+    };
+    std::vector<Run> m_runs;
 };
 
 QString tableOf(const ExportJob &job) {
@@ -98,30 +87,37 @@ qint64 ExportJob::run(Progress &progress) const {
     const QString from = source(*this, needs.condition);
     const bool flags = markExported && !UseIncomplete;
 
-    const Database db = Workspace("MainWS").open(database);
-    Rows rows(db,
-              "SELECT " + needs.columns + ", Id, " + WrittenRows::Key + from + " ORDER BY " +
-                  (needs.order.isEmpty() ? "Id" : needs.order + ", Id"),
-              selection.args);
-    if (!rows.next()) return 0;
-    const qint64 count =
-        db.valueWith("SELECT count(*)" + from, selection.args).toLongLong();  // of the same moment
+    const Database asRead = Workspace("MainWS").open(database);
+    // While this result is open, that handle shows the database as it is now.
+    auto snapshot = std::make_unique<Rows>(asRead, "SELECT count(*)" + from, selection.args);
+    const qint64 count = snapshot->next() ? snapshot->row()[0].toLongLong() : 0;
+    if (count == 0) return 0;
     refuseTooMany(count, *writer, format);
     progress.start(flags ? 2 * count : count);
 
     StagedFile staged(file);
     WrittenRows written;
-    const int id = rows.row().size() - 2;
+    const QString order = needs.order.isEmpty() ? "Id" : needs.order + ", Id";
     writer->begin(staged);
-    do {
+    for (const Row &row :
+         Rows(asRead, "SELECT " + needs.columns + ", Id" + from + " ORDER BY " + order, selection.args)) {
         if (progress.cancelRequested()) throw failure(Text::Cancelled);
-        writer->write(rows.row(), staged);
-        if (flags) written.add(qint64(rows.row().number(id)), rows.row().text(id + 1));
+        writer->write(row, staged);
+        if (flags) written.add(qint64(row.number(row.size() - 1)));
         progress.advance(progress.value() + 1);
-    } while (rows.next());
+    }
     writer->end(staged);
     staged.commit();
-    if (flags) written.flag(database, progress);
+    if (!flags) return count;
+
+    // All or none: an export that is tried again replaces the file, and would leave out those that are
+    // flagged.
+    Database now = Workspace().open(database);
+    Transaction flagging(now);
+    written.forgetReplaced(asRead, now);
+    snapshot.reset();
+    written.flag(now, progress);
+    flagging.commit();
     return count;
 }
 

@@ -130,8 +130,9 @@ QString Row::name(int index) const {
 }
 
 QUtf8StringView Row::text(int index) const {
-    const unsigned char *text = sqlite3_column_text(m_statement->handle(), index);
-    return {reinterpret_cast<const char *>(text), sqlite3_column_bytes(m_statement->handle(), index)};
+    sqlite3_value *value = sqlite3_column_value(m_statement->handle(), index);  // looked up once for both
+    const unsigned char *text = sqlite3_value_text(value);
+    return {reinterpret_cast<const char *>(text), sqlite3_value_bytes(value)};
 }
 
 double Row::number(int index) const {

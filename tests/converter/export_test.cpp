@@ -4,6 +4,7 @@
 #include "converter/transmute.h"
 #include "fleetdatabase.h"
 #include "platform/system/component.h"
+#include "platform/system/files.h"
 #include "tests/platform/scratch.h"
 
 #include <sys/resource.h>
@@ -234,6 +235,40 @@ TEST_F(Export, AFailureOrACancelLeavesTheOldFileAndNoFlags) {
     EXPECT_EQ(content(), "old");
     EXPECT_EQ(flagged(), "0");
     EXPECT_EQ(QDir(db.folder()).entryList({"out;1.x?*"}), QStringList());
+}
+
+TEST_F(Export, AKillLeavesAWholeFileAndNoFlagsWithoutIt) {
+    constexpr int rows = 30'000;
+    addRows(rows - 1);
+    const auto killWhen = [&](const std::function<bool()> &isTime) {
+        QProcess program;
+        program.start(programFolder() + "export_program", {db.job().database(), file});
+        while (!isTime() && program.state() != QProcess::NotRunning) program.waitForFinished(1);
+        program.kill();
+        program.waitForFinished(-1);
+    };
+    const auto isBeingWritten = [&] {
+        const QFileInfoList staged = QDir(db.folder()).entryInfoList({"out;1.x?*"});
+        return !staged.isEmpty() && staged.first().size() > 0;
+    };
+    const auto isInPlace = [&] { return QFileInfo(file).size() > 3; };
+
+    for (const auto &isTime : std::initializer_list<std::function<bool()>>{isBeingWritten, isInPlace}) {
+        db.write("out;1.x", "old");
+        killWhen(isTime);
+        const bool isWhole = content().count('\n') == rows + 1;  // one name has a line break
+        EXPECT_TRUE(isWhole || content() == "old");
+        EXPECT_TRUE(flagged() == "0" || (isWhole && flagged().toInt() == rows)) << flagged().toInt();
+    }
+    EXPECT_TRUE(isInPlace());
+}
+
+TEST_F(Export, FlagsAllOrNone) {
+    addRows(25'000);
+    sql("CREATE TRIGGER Refuse BEFORE UPDATE ON Transactions WHEN old.TransNum = '12000'"
+        " BEGIN SELECT raise(FAIL, 'refused'); END");
+    EXPECT_NE(errorOf([&] { run(job(Csv)); }), 0);
+    EXPECT_EQ(flagged(), "0");
 }
 
 TEST_F(Export, UnattendedItTakesWhatItsParametersSayOrNothing) {
