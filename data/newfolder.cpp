@@ -14,7 +14,7 @@ static bool hasBeenInUse(const QString &folder) {
            !QDir(folder).entryList({"HFW*.mdb", "HFW.mdb-wal"}).isEmpty();
 }
 
-/// newfolder FOLDER: makes a data folder with a new main database, unless it has been in use, and lets the
+/// newfolder FOLDER: makes a data folder with new databases, unless it has been in use, and lets the
 /// programs use it from now on.
 int main(int argc, char *argv[]) {
     QCoreApplication application(argc, argv);
@@ -28,6 +28,8 @@ int main(int argc, char *argv[]) {
         QDir().mkpath(folder);
         if (!hasBeenInUse(folder)) {
             compactDatabase(programFolder() + "hfwtmplt.dat", joinPath(folder, name));
+            const QString events = joinPath(folder, "KELT.mdb");  // which every backup expects
+            if (!fileExists(events)) compactDatabase(programFolder() + "ppstmplt.dat", events);
             std::printf("Made a new main database in %s\n", argv[1]);
         }
         Settings database(SettingsKey::Database);

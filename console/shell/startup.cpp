@@ -54,7 +54,10 @@ static bool findDatabase(RegistryInfo &registry, const Modules &modules) {
     chooseDatabase(registry, modules,
                    text(Text::CriticalError) + "\n\n" + text(Text::CouldNotLocateFile) + " " + gDBPath +
                        "\n" + text(Text::CorrectInOptions));
-    return false;  // the next start uses what was chosen
+    if (const QString chosen = joinPath(registry.AssignTheDBPath, registry.AssignDefaltDBName);
+        !registry.AssignDefaltDBName.isEmpty() && fileExists(chosen))
+        showMessage(nullptr, text(Text::StartAgainWithDatabase).arg(chosen));
+    return false;
 }
 
 static std::unique_ptr<DBUpdater> makeUpdater() {

@@ -91,8 +91,9 @@ TEST_F(StartUp, NamesTheDatabaseThatIsGone) {
     Settings(DatabaseKey).set("Db Name", "HFW.mdb");
     chosen = database("moved.mdb");
     EXPECT_FALSE(StartUpApplication(modules));
-    EXPECT_EQ(told, QStringList(text(Text::CriticalError) + "\n\n" + text(Text::CouldNotLocateFile) + " " +
-                                folder.filePath("HFW.mdb") + "\n" + text(Text::CorrectInOptions)));
+    EXPECT_EQ(told, QStringList({text(Text::CriticalError) + "\n\n" + text(Text::CouldNotLocateFile) + " " +
+                                     folder.filePath("HFW.mdb") + "\n" + text(Text::CorrectInOptions),
+                                 text(Text::StartAgainWithDatabase).arg(chosen)}));
     EXPECT_EQ(Settings(DatabaseKey).text("Db Name"), "moved.mdb") << "for the next start";
 }
 
@@ -141,6 +142,7 @@ TEST_F(StartUp, SaysThatADatabaseIsLostInsteadOfGettingANewOne) {
         return newfolder.waitForFinished(-1) && newfolder.exitCode() == 0;
     };
     ASSERT_TRUE(prepare());
+    EXPECT_TRUE(fileExists(folder.filePath("KELT.mdb"))) << "or the first backup reports it as missing";
     ASSERT_TRUE(QFile::remove(folder.filePath("HFW.mdb")));
     ASSERT_TRUE(prepare());
     EXPECT_FALSE(StartUpApplication(modules));
