@@ -1,5 +1,6 @@
 #include "platform/forms/desktop.h"
 #include "platform/forms/steps.h"
+#include "shell/dialoghelp.h"
 #include "shell/startup.h"
 
 #include <QApplication>
@@ -28,6 +29,7 @@ int main(int argc, char **argv) {
     const InstanceLock lock("HFW");
     if (lock.isHeldByAnother()) return 0;
 
+    const DialogHelp help;
     const int result = StartUpApplication(consoleModules()) ? QApplication::exec() : 0;
     CloseApplication();
     return result;
