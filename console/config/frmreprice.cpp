@@ -114,11 +114,13 @@ void frmReprice::showPage(int page) {
 bool frmReprice::checkPrice(TextField &box) {
     if (box.text().isEmpty()) return true;
     const std::optional<qint64> price = priceOf(box.text());
-    if (price)
-        box.setText(QString::number(double(*price) / 1000, 'f', 3));
-    else
+    if (!price) {
         showMessage(this, text(Text::RepricePriceTooHigh));
-    return price.has_value();
+        box.selectAll();
+        return false;
+    }
+    box.setText(QString::number(double(*price) / 1000, 'f', 3));
+    return true;
 }
 
 Repricing frmReprice::chosen() const {

@@ -17,6 +17,7 @@ frmMPGCalc::frmMPGCalc(QWidget *parent) : Form("frmMPGCalc", text(Text::MpgOptio
         buttons({okButton("cmdOK", text(Text::Calculate), [this] { accept(); }),
                  cancelButton("cmdCancel", text(Text::Cancel))}),
     }));
+    fields().letEnterPressOK();
     const ExportParameters month = ExportParameters::thisMonth();
     m_period.show({month.begin, month.end});
     onlyNew->setChecked(true);

@@ -21,6 +21,7 @@ void Wizard::setPages(const LayoutItems &pages, const QString &finishText, std::
         cancelButton("cmdCancel", text(Text::Cancel)),
     }));
     setContent(column(content));
+    fields().letEnterPressOK();
     layout()->setSizeConstraint(QLayout::SetFixedSize);
 
     // All pages are as large as the largest, so that the buttons stay under the pointer.
