@@ -31,9 +31,19 @@ public:
     }
 
     void kill() const {
-        for (signal(SIGKILL); !processes().isEmpty(); signal(SIGKILL)) QThread::msleep(10);
+        for (QList<int> found; !(found = processes()).isEmpty();)
+            for (const int process : found)
+                for (::kill(process, SIGKILL); holdsFiles(process);) QThread::msleep(10);
     }
 
 private:
+    /// A process that dies loses its program first, and its sockets and locks only with its last thread.
+    static bool holdsFiles(int process) {
+        QFile status(QStringLiteral("/proc/%1/status").arg(process));
+        if (!status.open(QFile::ReadOnly)) return false;
+        const QByteArray lines = status.readAll();
+        return !lines.contains("State:\tZ") || !lines.contains("Threads:\t1\n");
+    }
+
     const QString m_name;
 };

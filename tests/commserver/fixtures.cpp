@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 Client::Client(const QString &name) {
+    m_socket.setTimeout(60000);
     EXPECT_TRUE(m_socket.open(name)) << m_socket.lastErrorText().toStdString();
     QObject::connect(&m_socket, &MessageSocket::received, [this](const Message &m) { m_received += m.text; });
     QObject::connect(&m_socket, &MessageSocket::notified, [this] { m_received += m_socket.next()->text; });

@@ -12,7 +12,7 @@
 #include <QTcpSocket>
 
 /// Whether something comes true while events run.
-inline bool happens(const std::function<bool()> &condition, int milliseconds = 10000) {
+inline bool happens(const std::function<bool()> &condition, int milliseconds = 60000) {
     return waitUntil(condition, milliseconds);
 }
 

@@ -1,5 +1,5 @@
 #include "platform/system/files.h"
-#include "scriptedmodem.h"
+#include "tests/commserver/scriptedmodem.h"
 #include "tests/converter/fleetdatabase.h"
 #include "tests/startedprograms.h"
 #include "tools/simsite/site.h"
@@ -13,10 +13,18 @@
 namespace {
 constexpr int Fuellings = 40;  // before each poll
 
-/// The real console, the server that it starts and a simulated site, each in a process or thread of its own.
+/// The real console, a server and a simulated site, each in a process or thread of its own. The first server
+/// makes no pause between two calls; once that is killed, the console starts the real one.
 class Chain : public testing::Test {
 protected:
-    ~Chain() override { killConsole(); }
+    Chain() {
+        firstServer.start(programFolder() + "hurried_server", QStringList());
+        EXPECT_TRUE(firstServer.waitForReadyRead(120000));
+    }
+    ~Chain() override {
+        kill(console);
+        kill(firstServer);
+    }
 
     void openSite(simsite::Setup::Model model) {
         using simsite::Card;
@@ -50,9 +58,9 @@ protected:
         }
         return console.readLine().trimmed();
     }
-    void killConsole() {
-        console.kill();
-        console.waitForFinished();
+    static void kill(QProcess &program) {
+        program.kill();
+        program.waitForFinished();
     }
 
     void pollBringsEverything(const char *when) {
@@ -63,7 +71,7 @@ protected:
         EXPECT_EQ(db.row("SELECT count(*), count(DISTINCT TransNum) FROM Transactions"), all + '|' + all);
     }
 
-    void killServerAndConsole() {
+    void killConsoleAndServer() {
         QElapsedTimer watch;
         pollBringsEverything("at first");
         watch.start();
@@ -72,14 +80,14 @@ protected:
 
         pressPoll();
         QThread::msleep(random.bounded(duration));
-        server.kill();
-        outcome();
-        pollBringsEverything("after the server was killed");
+        kill(console);
+        pollBringsEverything("after the console was killed");
 
         pressPoll();
         QThread::msleep(random.bounded(duration));
-        killConsole();
-        pollBringsEverything("after the console was killed");
+        kill(firstServer);
+        outcome();
+        pollBringsEverything("after the server was killed");
     }
 
     const quint32 seed = qEnvironmentVariable("SEED", QString::number(time(nullptr))).toUInt();
@@ -90,31 +98,29 @@ protected:
     QDateTime today{QDate::currentDate().addDays(-30), QTime(0, 0)};
     std::optional<simsite::Site> site;
     const StartedProgram server{"Gantry"};
-    QProcess console;
+    QProcess firstServer, console;
 };
 }  // namespace
 
 TEST_F(Chain, OverTheNetwork) {
     openSite(simsite::Setup::R7300);
     reachSite(site->listen());
-    killServerAndConsole();
-
     site->setFaults({.hangUp = random.bounded(1, Fuellings)});
     pressPoll();
     EXPECT_TRUE(outcome().endsWith("The connection to the site was lost."));
     site->setFaults({});
-    pollBringsEverything("after the site has hung up");
+    killConsoleAndServer();
 }
 
 TEST_F(Chain, OverASerialLine) {
     openSite(simsite::Setup::R410);
     reachSite({}, site->plugIn());
-    killServerAndConsole();
+    killConsoleAndServer();
 }
 
 TEST_F(Chain, OverAModem) {
     openSite(simsite::Setup::R7300);
     const ScriptedModem modem(site->listen().section('/', 1).toUShort());
     reachSite("555-0100", modem.device());
-    killServerAndConsole();
+    killConsoleAndServer();
 }
