@@ -2,7 +2,7 @@
 
 #include "domain/protocol.h"
 #include "platform/system/error.h"
-#include "platform/system/wholefile.h"
+#include "targetfile.h"
 
 namespace commserver {
 
@@ -125,6 +125,8 @@ void Port::OpenTerminalWindow() {
     m_terminalOpen = true;
     m_deviceLink.setTerminalOpen(true);
     m_detailLog.WriteSTAT("Terminal Window Open");
+    // Passwords are typed here key by key, which no mask would find. A dialogue's next prompt ends this.
+    m_detailLog.setWithheld(true);
     emit terminalOpened(m_deviceLink.takeAll());
 }
 
@@ -143,7 +145,7 @@ void Port::OpenCaptureLog(const QString &name) {
         m_logs.raise(ERR_PORT, "frmPort.OpenCaptureLog", "Comm Port Not Open or Already Connected");
     if (CaptureOn()) m_logs.raise(ERR_FILE_OPEN, "frmPort.OpenCaptureLog", "Capture File Already Open");
     try {
-        m_capture.setFileName(regularPath(name));
+        m_capture.setFileName(trafficCopyPath(name));
     } catch (const Error &error) {
         m_logs.raise(ERR_FILE_OPEN, "frmPort.OpenCapFile", error.text());
     }

@@ -37,7 +37,7 @@ public:
     void CloseTerminalWindow();
     bool TerminalOpen() const { return m_terminalOpen; }
 
-    void OpenCaptureLog(const QString &name);  // a regular file, which it empties
+    void OpenCaptureLog(const QString &name);  // empties it; see trafficCopyPath()
     void CloseCaptureLog();
     bool CaptureOn() const { return m_capture.isOpen(); }
 

@@ -18,6 +18,7 @@ SiteConnection::SiteConnection(ServerCore &core, SiteDevices &devices, const Tim
     connect(&port, &Port::modemError, this, &SiteConnection::modemError);
     connect(&port, &Port::commError, this, &SiteConnection::commError);
     connect(&port, &Port::inactive, this, &SiteConnection::inactive);
+    connect(&core.work, &DeviceWork::idle, this, [&port] { port.deviceLink().touch(); });
 }
 
 void SiteConnection::begin(clsClient &client, const ConnectRequest &request) {
@@ -294,7 +295,9 @@ void SiteConnection::commError(int number, const QString &text) {
     emit m_core.status.closed();
 }
 
+/// A link is in use while a device works, though a long list or answer comes without a word from us.
 void SiteConnection::inactive() {
+    if (m_core.work.Busy()) return;
     for (clsClient *client : m_core.clients.all()) {
         m_core.replies.SocketSend(client->SocketId, MSG_INACTIVE_TIMEOUT, {}, SendImmediate,
                                   "frmMyPort_InactivityTimeout");

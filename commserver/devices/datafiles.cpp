@@ -1,5 +1,6 @@
 #include "datafiles.h"
 
+#include "commserver/core/targetfile.h"
 #include "domain/protocol.h"
 #include "platform/system/error.h"
 #include "platform/system/filelock.h"
@@ -27,7 +28,7 @@ void failingAs(int number, const std::function<void()> &work) {
 
 void checkWritable(const QString &path) {
     failingAs(ERR_FILE_OPEN, [&] {
-        const QFileInfo file(regularPath(path)), folder(file.path());
+        const QFileInfo file(targetPath(path)), folder(file.path());
         if (!folder.isDir() || !folder.isWritable() || (file.exists() && !file.isWritable()))
             throw Error(ERR_FILE_OPEN, "Cannot write " + path);
     });

@@ -9,7 +9,7 @@ namespace commserver {
 /// The files that dialogues read and write: lines that end with CR LF. Each changes in one step and is on
 /// the disk when the routine returns. Failures are ERR_FILE_OPEN, ERR_FILE_READ and ERR_FILE_WRITE.
 
-/// Before the telephone time is spent: a file can be written there.
+/// Before the telephone time is spent: a file can and may be written there.
 void checkWritable(const QString &path);
 
 /// Under the file's lock, which an import takes to put away what it has read.

@@ -1,3 +1,6 @@
+#include "domain/settingskeys.h"
+#include "platform/system/settings.h"
+#include "scriptedmodem.h"
 #include "sitecall.h"
 
 #include <QDir>
@@ -144,6 +147,51 @@ TEST_P(EachController, TellsWhichPasswordIsWrong) {
     wrong.Password2 = "";
     connect(wrong);
     EXPECT_EQ(run("103"), GetParam() == simsite::Setup::R410 ? "516" : "502;975");
+}
+
+TEST_F(AnyController, NoFileOfOursTakesThePlaceOfADatabaseOrTheSettings) {
+    const simsite::Setup setup = setupOf(simsite::Setup::R7300);
+    simsite::Site site(setup);
+    site.dispense(1);
+    logOn(requestFor(setup, site.listen()));
+    Settings("Key").set("Name", "kept");
+    QFile::copy(path("HFW.mdb"), path("copy.txt"));
+    QFile::link(Settings::file(), path("link.CAP"));
+    for (const char *code : {"250;", "201;", "104;", "106;"})
+        for (const QString &file : {path("hfw.MDB"), path("HFW.mdb-wal"), path("KELTerr.mdb"),
+                                    path("copy.txt"), Settings::file(), path("link.CAP")})
+            EXPECT_EQ(run(code + file), "502;902") << code << qPrintable(file);
+    EXPECT_EQ(Settings("Key").text("Name"), "kept");
+
+    EXPECT_EQ(run("250;" + path(db.write("r410.trn", "polled"))), "502;902");
+    for (const QString &file : {path(db.write("old.CAP", "traffic")), path("new.dat")})
+        EXPECT_EQ(run("250;" + file) + run("251"), "501501");
+}
+
+TEST_F(AnyController, ALongPollOverAModemIsNotTakenForAnIdleLine) {
+    const simsite::Setup setup = setupOf(simsite::Setup::R7300);
+    simsite::Site site(setup);
+    site.dispense(10);
+    const ScriptedModem modem(site.listen().section('/', 1).toUShort());
+    Settings(SettingsKey::ServerPorts).set("COM1", modem.device());
+    logOn(requestFor(setup, "555-0100"));
+    site.setFaults({.stall = 5});
+    client->send("201;" + path("poll.trn") + ";Y", SendQueued);
+    client->until(RSP_IN_PROGRESS);
+    emit server->port().inactive();
+    site.setFaults({});
+    EXPECT_EQ(finish(), "511");
+    emit server->port().inactive();
+    EXPECT_EQ(client->next(), "161");
+}
+
+TEST_F(AnyController, APasswordTypedAtTheTerminalStandsInNoLog) {
+    const simsite::Setup setup = setupOf(simsite::Setup::R410);
+    simsite::Site site(setup);
+    connect(requestFor(setup, site.listen()));
+    EXPECT_EQ(run("114"), "501");
+    for (const char key : QByteArray("sesame")) server->port().Output(QByteArray(1, key));
+    EXPECT_FALSE(logs().contains("SEND: s\r"));
 }
 
 TEST_F(AnyController, SendsAnUnknownDeviceNothingButCarriageReturns) {
