@@ -1,5 +1,6 @@
 #include "serverlink.h"
 
+#include "domain/gaugetime.h"
 #include "domain/protocol.h"
 #include "platform/system/error.h"
 #include "shared/logging.h"
@@ -146,7 +147,13 @@ void ServerLink::walkFrom(const Step *step) {
     m_step = step;
     emit progressed(text(step->activity));
     if (!m_channel.send(request(), step->flags)) return giveUpServer(m_channel.lastFailure());
-    m_channel.await(step->seconds * m_second);
+    awaitAnswer();
+}
+
+void ServerLink::awaitAnswer() {
+    const bool gaugeSpeaks =
+        m_run.command.code == CMD_ATG_POLL && (m_step->request == CMD_LOGON || m_step->request == Work);
+    m_channel.await((m_step->seconds + (gaugeSpeaks ? LongestGaugeCommand : 0)) * m_second);
 }
 
 QString ServerLink::request() const {
@@ -198,7 +205,7 @@ void ServerLink::take(int code, const QString &field) {
     if (m_run.cancelled) return;
     if (code == RSP_DIALING) emit progressed(text(Text::Dialing));
     if (code == RSP_IN_PROGRESS) emit progressed(text(Text::Records).arg(++m_run.records));
-    m_channel.await(m_step->seconds * m_second);
+    awaitAnswer();
 }
 
 void ServerLink::stepDone() {

@@ -55,6 +55,7 @@ private:
     void begin();
     void walkFrom(const Step *step);
     QString request() const;
+    void awaitAnswer();
     void end();
 
     void take(int code, const QString &field);

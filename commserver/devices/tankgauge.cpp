@@ -1,6 +1,7 @@
 #include "tankgauge.h"
 
 #include "datafiles.h"
+#include "domain/gaugetime.h"
 #include "gaugeanswer.h"
 #include "platform/system/error.h"
 #include "platform/system/files.h"
@@ -12,12 +13,11 @@ namespace commserver {
 namespace {
 constexpr char escape[] = "\x1b";
 constexpr int longestSilence = 14'000;
-// An answer can take minutes on a slow line, but one beyond these limits is not going to end.
-constexpr int longestAnswerTime = 20 * 60'000;
-constexpr qsizetype longestAnswer = 512 << 10;
+constexpr qsizetype longestAnswer = 512 << 10;  // one beyond it is not going to end
 }  // namespace
 
 DeviceReply clsTGGeneral::DispatchCommand(const DeviceCommand &command) {
+    m_commandEnd.setRemainingTime(LongestGaugeCommand * 1000);
     if (command.code == CMD_LOGOFF) return {RSP_OK};
     if (command.code == CMD_LOGON) {
         logOn(command.request);
@@ -91,7 +91,7 @@ QByteArray clsTGGeneral::receiveAnswer() {
         for (const char byte : piece) {
             const char character = char(byte & 0x7F);
             if (answer.isEmpty() && character != startOfHeading) continue;
-            if (answer.isEmpty()) end.setRemainingTime(longestAnswerTime);
+            if (answer.isEmpty()) end = m_commandEnd;
             answer += character;
             if (character == endOfText) return answer;
         }

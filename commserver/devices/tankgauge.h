@@ -16,6 +16,8 @@ private:
     QByteArrayList entriesFor(const QByteArray &request, const ConnectRequest &site);
     QByteArray ask(const QByteArray &request, const ConnectRequest &site);  // empty: it stays silent
     QByteArray receiveAnswer();
+
+    QDeadlineTimer m_commandEnd;
 };
 
 // Of the others no more is known than that they fill the same report.

@@ -1,5 +1,8 @@
+#include "domain/gaugetime.h"
 #include "fixture.h"
 #include "tests/startedprograms.h"
+
+#include <QElapsedTimer>
 
 using enum TWComDLL::Status;
 
@@ -132,6 +135,17 @@ TEST_F(ConduitTest, ASilentServerIsGivenUp) {
     const TWComDLL::Result result = run("201");
     EXPECT_EQ(std::tuple(result.Status, result.Reason),
               std::tuple(NonCritical, "The communication server does not answer."));
+}
+
+TEST_F(ConduitTest, AGaugeHasAllTheTimeThatTheServerGivesIt) {
+    makeClient(5);
+    server.script[118] = "509";
+    QElapsedTimer watch;
+    QObject::connect(&server, &MessageSocket::notified, [&] {
+        if (!watch.isValid()) watch.start();
+    });
+    EXPECT_EQ(run("118").Status, NonCritical);
+    EXPECT_GT(watch.elapsed(), LongestGaugeCommand * 5);
 }
 
 TEST_F(ConduitTest, AServerThatIsEndingIsStartedAnew) {

@@ -1,4 +1,7 @@
 #include "commserver/devices/gaugeanswer.h"
+#include "domain/settingskeys.h"
+#include "platform/system/settings.h"
+#include "scriptedmodem.h"
 #include "sitecall.h"
 #include "tests/platform/scratch.h"
 
@@ -114,6 +117,21 @@ TEST_F(Gauge, WritesNothingUnlessAllHasCome) {
     connect(request);
     run("209;0.3");
     EXPECT_EQ(run("103"), "502;981");
+}
+
+TEST_F(Gauge, IsReachedOverAModemOnItsOwnNumberAndThroughTheController) {
+    simsite::Site site(setup);
+    for (const auto &[device, method] : {std::pair(simsite::Site::Gauge, ConnectRequest::OwnPhone),
+                                         {simsite::Site::Controller, ConnectRequest::Passthrough}}) {
+        const ScriptedModem modem(site.listen(device).section('/', 1).toUShort());
+        Settings(SettingsKey::ServerPorts).set("COM1", modem.device());
+        ConnectRequest request = gaugeRequest("555-0100", method);
+        request.GaugeLine = request.SiteLine;
+        logOn(request);
+        EXPECT_EQ(run(poll), "511");
+        EXPECT_EQ(run("115") + client->ask("207"), "501501");
+    }
+    EXPECT_EQ(content("Gauge.dat").count("i201"), 4);
 }
 
 TEST_F(Gauge, IsReachedThroughTheControllerBetweenTwoPolls) {
