@@ -35,6 +35,9 @@ Conduit::Conduit(int second) : m_server(second), m_attendant(m_server), m_files(
     on(&m_files, &CommandFileLink::loaded, [this] { raise(HCLoaded); });
     on(&m_files, &CommandFileLink::running, [this](const QString &file) { raise(HCBusyWithCmdFile, file); });
     on(&m_files, &CommandFileLink::fileEnded, [this](bool success) { raise(HCFileProcessStatus, success); });
+    on(&m_files, &CommandFileLink::failed, [this](const Command &command, const QString &reason) {
+        if (command.attended) m_attendant.tell(reason, QMessageBox::Warning);
+    });
     on(&m_files, &CommandFileLink::closed, [this] { raise(HCClosed); });
 }
 
@@ -78,6 +81,7 @@ void Conduit::StartComLink(const QString &sCmd, const QString &sSkName, const QS
 void Conduit::StartHCLink(const QString &sCmd, const QString &sSkName, const QString &sFileName) {
     Command command = commandOf(sCmd, sSkName);
     command.file = sFileName;
+    command.attended = CmdFileHandlerOwnerShip == "HFW";
     m_files.start(command);
 }
 

@@ -33,6 +33,7 @@ public:
     };
 
     QString CommandProcesserOwnerShip;  // "HFW" is attended; for any other no window ever shows
+    QString CmdFileHandlerOwnerShip;    // the same for command files: "HFW" is told why one has failed
     QString myDataBaseName;
     QString myDataBasePath;          // its folder
     QString myErrDataBase;           // the path of the caller's logging database

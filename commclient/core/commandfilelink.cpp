@@ -53,8 +53,7 @@ void CommandFileLink::take(int code, const QString &field) {
     } else if (code == RSP_CMDFILE_DONE) {
         end(true);
     } else if (code == RSP_ERR || code == RSP_BUSY) {
-        m_channel.log(CMD_PROCESS_FILE, serverFailure(code == RSP_BUSY ? code : field.toInt()));
-        end(false);
+        fail(serverFailure(code == RSP_BUSY ? code : field.toInt()));
     }
 }
 
@@ -62,8 +61,12 @@ void CommandFileLink::giveUp(const Failure &failure) {
     m_channel.close();
     const bool wasLoaded = std::exchange(m_loaded, false);
     if (wasLoaded && (m_commands.empty() || !closes())) emit closed();
-    if (m_commands.empty()) return;
+    if (!m_commands.empty()) fail(failure);
+}
+
+void CommandFileLink::fail(const Failure &failure) {
     m_channel.log(m_commands.front().code, failure);
+    emit failed(m_commands.front(), failure.reason);
     end(false);
 }
 

@@ -18,12 +18,14 @@ signals:
     void loaded();
     void running(const QString &file);
     void fileEnded(bool success);
+    void failed(const commclient::Command &command, const QString &reason);
     void closed();
 
 private:
     void proceed();
     void take(int code, const QString &field);
     void giveUp(const Failure &failure);
+    void fail(const Failure &failure);
     void end(bool success);
     bool closes() const;
 

@@ -34,5 +34,9 @@ TEST_F(CommandFileTest, FailsWhenTheProgramIsBusyEndsOrIsMissing) {
     clerk.script[116] = "die";
     EXPECT_EQ(ask("116", "a.cmd", "failed"), "closed failed");
     EXPECT_EQ(ask("116", "a.cmd", "failed"), "failed");
+    EXPECT_EQ(told, QStringList());
+    client->CmdFileHandlerOwnerShip = "HFW";
+    ask("116", "a.cmd", "failed");
+    EXPECT_TRUE(happens([&] { return told.size() == 1; }));
     EXPECT_EQ(ask("149", {}, "closed"), "closed");
 }
