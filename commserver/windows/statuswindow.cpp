@@ -20,6 +20,8 @@ StatusWindow::StatusWindow(const Status &status)
       m_cancel(new QPushButton(text(Text::Cancel))) {
     setWindowTitle(text(Text::ServerTitle));
     setAttribute(Qt::WA_ShowWithoutActivating);
+    setWindowFlag(
+        Qt::WindowDoesNotAcceptFocus);  // it would get the keys whenever the console closes a dialog
     QFont bold = font();
     bold.setBold(true);
     bold.setPointSizeF(bold.pointSizeF() * 1.2);
@@ -89,7 +91,6 @@ void StatusWindow::ForceShow() {
     if (!m_showable) return;
     show();
     raise();
-    activateWindow();
 }
 
 void StatusWindow::setShowable(bool showable) {

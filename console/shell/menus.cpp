@@ -18,7 +18,7 @@ constexpr MenuItem Menus[] = {
     {2, "mnuFileDOS", Text::MenuFileDOS},
     {2, "mnuFileImpFromCd", Text::MenuFileImpFromCd, Disabled},
     {2, "mnuFileImpR410Banks", Text::MenuFileImpR410Banks},
-    {1, "mnuFileExport", Text::MenuFileExport},
+    {1, "mnuFileExport", Text::MenuFileExport, 0, "Ctrl+E"},
     {1, "mnuFileBar0"},
     {1, "mnuFileArchive", Text::MenuFileArchive},
     {1, "mnuFileDB", Text::MenuFileDB, Submenu},
