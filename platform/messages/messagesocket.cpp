@@ -15,6 +15,7 @@
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QLockFile>
+#include <QSocketNotifier>
 #include <QStandardPaths>
 #include <QThread>
 #include <QTimer>
@@ -166,6 +167,11 @@ bool MessageSocket::State::listen(const QString &ownName) {
     if (!isMissing(probe))
         return fail(NameInUse, QStringLiteral("The message socket \"%1\" is already open.").arg(ownName));
     if (!server.listen(path(ownName))) return fail(SystemError, server.errorString());
+
+    // The server would wait for ever for a caller that takeIn() has accepted since the event loop saw it.
+    auto *callers = server.findChildren<QSocketNotifier *>(Qt::FindDirectChildrenOnly).last();
+    callers->disconnect();
+    connect(callers, &QSocketNotifier::activated, &server, [this] { server.waitForNewConnection(0); });
     name = ownName;
     return succeed();
 }

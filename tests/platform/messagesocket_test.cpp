@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
 #include <csignal>
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -9,6 +10,7 @@
 #include <QElapsedTimer>
 #include <QLocalSocket>
 #include <QProcess>
+#include <QSocketNotifier>
 #include <QStandardPaths>
 
 namespace {
@@ -309,4 +311,21 @@ TEST(MessageSocket, CrowdOfSilentPeersOnlyDelays) {
     EXPECT_TRUE(client.send("Gantry", "200"));
     crowd.clear();
     EXPECT_TRUE(waitUntil([&] { return !socket.messages.isEmpty(); }));
+}
+
+TEST(MessageSocket, ASendThatTakesInACallerAheadOfTheEventLoopDoesNotBlockIt) {
+    const QString tooMuchAtOnce(MessageSocket::GreatestLength, 'x');  // its sender takes in while it waits
+    for (int round = 0; round < 10; ++round) {  // the loop serves what it has seen in an order of its own
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        QSocketNotifier other(ends[1], QSocketNotifier::Write);
+        Listener called("Called");
+        QObject::connect(&other, &QSocketNotifier::activated, [&] {
+            other.setEnabled(false);
+            called.send("Called", tooMuchAtOnce);
+        });
+        const auto caller = intruder("Called");
+        EXPECT_TRUE(waitUntil([&] { return called.messages.size() == 1; }));
+        for (const int end : ends) close(end);
+    }
 }
