@@ -6,6 +6,7 @@
 
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSignalBlocker>
 
 namespace console {
 
@@ -59,6 +60,7 @@ QString frmPmptMsg::idField() const {
 
 void frmPmptMsg::LoadPromptList() {
     const int chosen = std::max(0, m_list->currentIndex().row());
+    const QSignalBlocker quiet(m_list);  // the field that the operator is in stays open
     m_list->clear();
     showErrors("frmPmptMsg/LoadPromptList", [this] {
         const QString select =

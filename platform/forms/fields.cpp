@@ -98,6 +98,7 @@ void Fields::store(Recordset &rows) {
 /// Whether the operator may go from one control to another one of its window.
 bool Fields::mayGo(const Control &from, const QWidget *to) {
     if (!from.mayLeave || m_checking || !from.widget->isVisible()) return true;
+    if (!from.widget->isEnabled()) return true;  // it has lost the focus by being locked
     if (!to || to == from.widget || to->window() != from.widget->window()) return true;
     if (to->property("skipsChecks").toBool()) return true;
     const QScopedValueRollback checking(m_checking, true);

@@ -300,6 +300,11 @@ TEST(Form, ACheckHoldsTheOperatorButNeverCancel) {
     EXPECT_EQ(cancelled, 2);
     EXPECT_EQ(asked, 4);
 
+    form.control("name")->setFocus();
+    form.control("name")->setEnabled(false);
+    EXPECT_EQ(asked, 4) << "nobody can mend a locked field";
+    form.control("name")->setEnabled(true);
+
     form.type("name", "x");
     QTest::mouseClick(form.control("ok"), Qt::LeftButton);
     EXPECT_EQ(pressed, 1);
