@@ -1,8 +1,11 @@
 #include "benchmark.h"
 
 #include "console/cards/cardstab.h"
+#include "console/shell/globals.h"
+#include "console/shell/mainwindow.h"
 #include "tests/console/editor/currentdatabase.h"
 
+#include <malloc.h>
 #include <sqlite3.h>
 #include <QApplication>
 #include <QTemporaryDir>
@@ -10,75 +13,96 @@
 using namespace console;
 
 namespace {
-constexpr int manyCards = 100000, oneScreen = 20;
+constexpr int cards = 100000, oneScreen = 25;
 
-class Fleet {
-public:
-    explicit Fleet(int cards) : m_cards(cards) {
-        makeCurrentDatabase(m_folder.path(), "HFW.mdb");
-        Database db = Workspace().open(path());
-        const QString numbers = "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n LIMIT ?) ";
-        db.execute(numbers + "INSERT INTO Account (AcctNum, Name) SELECT 100000 + i, 'Account ' || i FROM n",
-                   cards / 20);
-        db.execute(numbers +
-                       "INSERT INTO Card (CardNumber, CardType, AcctNum, Name, StatCode) SELECT 1000000 + i "
-                       "* 7919 % 100003,"
-                       " substr('SDV', 1 + i % 3, 1), 100000 + i / 20, 'Card ' || i, '00' FROM n",
-                   cards);
+void makeFleet() {
+    makeCurrentDatabase(gDBFolder, gDBName);
+    Database db = Workspace().open(gDBPath);
+    const QString numbers = "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n LIMIT ?) ";
+    db.execute(numbers + "INSERT INTO Account (AcctNum, Name) SELECT 100000 + i, 'Account ' || i FROM n",
+               cards / 20);
+    db.execute(numbers +
+                   "INSERT INTO Card (CardNumber, CardType, AcctNum, Name, StatCode)"
+                   " SELECT 1000000 + i * 7919 % 100003, substr('SDV', 1 + i % 3, 1), 100000 + i / 20,"
+                   " 'Card ' || i, '00' FROM n",
+               cards);
+}
+
+/// Each run takes a few milliseconds. It begins with none of the file's pages at hand, as a first one does:
+/// SQLite drops them when another connection has written.
+double bestOfMany(const std::function<double()> &measure) {
+    Database other = Workspace().open(gDBPath);
+    double least = 1e9;
+    for (int i = 0; i < 50; ++i) {
+        other.execute("UPDATE UserStrings SET CompanyName = ?", QString::number(i));
+        least = std::min(least, measure());
     }
+    return least;
+}
 
-    double readIds() const {
-        sqlite3 *db;
-        sqlite3_open(path().toUtf8(), &db);
-        const double time = seconds([&] {
+double bareIds() {
+    sqlite3 *db;
+    sqlite3_open_v2(gDBPath.toUtf8(), &db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+    std::vector<sqlite3_int64> ids;
+    const double time = bestOfMany([&] {
+        ids.clear();
+        return seconds([&] {
             sqlite3_stmt *query;
             sqlite3_prepare_v2(db, "SELECT rowid FROM Card ORDER BY CardNumber", -1, &query, nullptr);
-            std::vector<sqlite3_int64> ids;
             while (sqlite3_step(query) == SQLITE_ROW) ids.push_back(sqlite3_column_int64(query, 0));
             sqlite3_finalize(query);
-            if (int(ids.size()) != m_cards) qFatal("rows are missing");
+            if (ids.size() != cards) qFatal("rows are missing");
         });
-        sqlite3_close(db);
-        return time;
-    }
+    });
+    sqlite3_close(db);
+    return time;
+}
 
-    /// From a tab that is not there yet to its first screen.
-    double openTab() const {
-        Workspace workspace;
-        RecordNews news;
-        const TabContext context{workspace, workspace.open(path()), news};
-        std::optional<CardsTab> tab;
-        const double time = seconds([&] {
-            tab.emplace(context);
-            tab->resize(950, 600);
-            tab->show();
-            QApplication::processEvents();
+/// From the choice of all cards, in a tab that lists none, until the first one stands in the fields and the
+/// texts of a screen of them are read. Making the tab and painting it are left out: neither depends on the
+/// number of cards.
+double listCards() {
+    Workspace workspace;
+    RecordNews news;
+    CardsTab tab({workspace, workspace.open(gDBPath), news});
+    tab.resize(950, 600);
+    tab.show();
+    auto *filter = tab.findChild<DropDown *>("cardCboCardType");
+    const QAbstractItemModel &list = *tab.grid().model();
+    return bestOfMany([&] {
+        tab.source().close();
+        QApplication::processEvents();
+        return seconds([&] {
+            emit filter->edited();
+            for (int row = 0; row < oneScreen; ++row)
+                for (int column = 0; column < list.columnCount(); ++column) list.index(row, column).data();
+            if (list.rowCount() != cards || list.index(0, 0).data() != "1000000") qFatal("rows are missing");
         });
-        if (tab->source().count() != m_cards) qFatal("rows are missing");
-        return time;
+    });
+}
+
+void openConsole() {
+    gWorkspace = std::make_unique<Workspace>("MainWS");
+    {
+        frmMain console(consoleModules(), RegistryInfo());
+        console.commands().run("mnuViewCards");
+        QApplication::processEvents();
     }
-
-private:
-    QString path() const { return m_folder.filePath("HFW.mdb"); }
-
-    const int m_cards;
-    QTemporaryDir m_folder;
-};
-
-double best(int cards, double (Fleet::*work)() const) {
-    const Fleet fleet(cards);
-    double least = 1e9;
-    for (int i = 0; i < 15; ++i) least = std::min(least, (fleet.*work)());
-    return least;
+    gWorkspace.reset();
 }
 }  // namespace
 
 int main(int argc, char **argv) {
-    QTemporaryDir settings;
-    qputenv("HALCYON_SETTINGS", settings.filePath("settings.ini").toLocal8Bit());
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);  // or the bare query would pay for fresh memory in each run
+    QTemporaryDir folder;
+    qputenv("HALCYON_SETTINGS", folder.filePath("settings.ini").toLocal8Bit());
     QApplication application(argc, argv);
-    // Making and painting any window takes longer than this query, so the bare figure has that in it too.
-    const auto bare = [] { return best(manyCards, &Fleet::readIds) + best(oneScreen, &Fleet::openTab); };
-    return runBenchmarks({{"open_cards", 1.5, bare, [] { return best(manyCards, &Fleet::openTab); }}}, argc,
-                         argv);
+    gDBFolder = withSeparator(folder.path());
+    gDBName = "HFW.mdb";
+    gDBPath = gDBFolder + gDBName;
+    makeFleet();
+    return runBenchmarks(
+        {{"open_cards", 1.5, bareIds, listCards},
+         {"open_cards_memory", 1, [] { return 150.0; }, [] { return peakMegabytes(openConsole); }}},
+        argc, argv);
 }

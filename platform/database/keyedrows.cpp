@@ -80,9 +80,17 @@ void KeyedRows::collect(const Query &query, const std::vector<Value> &args) {
         m_ids.push_back(sqlite3_column_int64(ids.handle(), 0));
         m_highestId = std::max(m_highestId, m_ids.back());
     }
-    const bool few = count() <= newest;
-    for (const qint64 id : m_ids)
-        if (few || id > m_highestId - newest) isSameRecord(id);
+    if (count() <= newest) {
+        for (const qint64 id : m_ids) isSameRecord(id);
+        return;
+    }
+    const Value range[] = {m_highestId - newest + 1, m_highestId};
+    sql = "SELECT _rowid_, " + m_keyFields.join(", ") + " FROM " + m_table + " WHERE _rowid_ BETWEEN ? AND ?";
+    m_keys.reserve(newest);
+    for (Statement keys(m_db.connection(), sql, range); keys.step();) {
+        const size_t key = keyIn(keys);
+        m_keys.insert(sqlite3_column_int64(keys.handle(), 0), {key, key});
+    }
 }
 
 // ---- Which record a row is ----
@@ -105,8 +113,7 @@ std::optional<size_t> KeyedRows::storedKey(qint64 id) const {
 }
 
 /// Whether the id still leads to the record that it led to at first sight.
-bool KeyedRows::isSameRecord(qint64 id) {
-    const std::optional<size_t> key = storedKey(id);
+bool KeyedRows::isSameRecord(qint64 id, std::optional<size_t> key) {
     if (!m_keys.contains(id)) m_keys.insert(id, {key.value_or(0), key.value_or(0)});
     return key && m_keys[id].is(*key);
 }
@@ -119,10 +126,9 @@ bool KeyedRows::isSame(const Record &one, const Record &other) const {
 
 std::optional<Record> KeyedRows::read(qint64 position) {
     const qint64 id = m_ids[size_t(position)];
-    if (!m_keys.contains(id) && !isSameRecord(id)) return {};
     const Value args[] = {id};
     Statement statement(m_db.connection(), m_readSql, args);
-    if (!statement.step() || !m_keys[id].is(keyIn(statement))) return {};
+    if (!isSameRecord(id, statement.step() ? std::optional(keyIn(statement)) : std::nullopt)) return {};
     Record record;
     record.reserve(size_t(m_columns.size()));
     for (int i = 0; i < m_columns.size(); ++i) record.push_back(statement.value(i));

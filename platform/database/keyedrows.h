@@ -45,7 +45,8 @@ private:
     void collect(const Query &query, const std::vector<Value> &args);
     size_t keyIn(const Statement &statement) const;
     std::optional<size_t> storedKey(qint64 id) const;
-    bool isSameRecord(qint64 id);
+    bool isSameRecord(qint64 id, std::optional<size_t> key);  // the key that it has now
+    bool isSameRecord(qint64 id) { return isSameRecord(id, storedKey(id)); }
     bool isSame(const Record &one, const Record &other) const;
     QString fieldName(int column) const;
 
