@@ -23,6 +23,13 @@ const RecordTab::Texts accountTexts = {.caption = Text::AccountsCaption,
                                        .saving = Text::SavingAccount,
                                        .helpPage = "accounts"};
 
+/// What the operator is told, and where he is taken, when a part of the save fails.
+struct SaveStep {
+    const char *source = nullptr;
+    TextEntry failure = Text::AccountKeyInUse;
+    QWidget *field = nullptr;
+};
+
 std::vector<GridColumn> columns() {
     return {
         {"AcctNum", text(Text::AccountIdColumn), 12},
@@ -85,8 +92,7 @@ LayoutItem AccountsTab::content() {
     });
     opened->setDateRange({1980, 1, 1}, {2100, 12, 31});
 
-    // Its access key is that of the Cards tab.
-    LayoutItem reprice = button("AcctCmdPrice", withoutAccessKey(text(Text::RepriceButton)), [this] {
+    LayoutItem reprice = button("AcctCmdPrice", text(Text::RepriceButton), [this] {
         context().configuration->reprice(this);
         emit news().transactionsChanged();
     });
@@ -179,12 +185,26 @@ bool AccountsTab::store() {
     const bool isRenumbered = !isNew() && entry.number != before.number;
     const bool resendsCards = usedOnSites && entry.systemNumber != before.systemNumber;
     fields().store(source().rows());
-    Transaction saving(context().workspace);
-    if (isRenumbered) UpdateAllWithModifiedAccount(db(), entry.number, before.number);
-    if (resendsCards) AcctUpdateAssociatedCards(db(), entry.number);
-    isNew() ? addAccountCard(db(), entry.number, SystemSettingsFlags)
-            : markAccountModified(db(), entry.number);
-    source().save(&saving);
+    SaveStep step;
+    try {
+        Transaction saving(context().workspace);
+        isNew() ? addAccountCard(db(), entry.number, SystemSettingsFlags)
+                : markAccountModified(db(), before.number);
+        step = {"TWDBUtil/UpdateAllWithModifiedAccount", Text::CardsNotRenumbered, m_number};
+        if (isRenumbered) UpdateAllWithModifiedAccount(db(), entry.number, before.number);
+        step = {"TWDBUtil/AcctUpdateAssociatedCards", Text::CardsNotMarked, m_systemNumber};
+        if (resendsCards) AcctUpdateAssociatedCards(db(), entry.number);
+        step = {};
+        source().save(&saving);
+    } catch (const Error &error) {
+        if (step.source)
+            showErrors(step.source, [&] { throw error; });
+        else if (error.number() != ErrorNumber::DuplicateKey)  // somebody has taken it since the check
+            throw;
+        showMessage(this, text(step.failure));
+        (step.field ? step.field : m_number)->setFocus();
+        return false;
+    }
 
     if (isRenumbered) emit news().accountRenumbered(before.number, entry.number);
     emit news().accountsChanged();
@@ -194,8 +214,8 @@ bool AccountsTab::store() {
 }
 
 bool AccountsTab::confirmRemoval() {
-    return NoAssociatedCards(db(), m_stored.number) ||
-           ask(this, text(Text::DeleteAccountCardsQuestion)) == QMessageBox::Yes;
+    if (!NoAssociatedCards(db(), m_stored.number)) return askToRemove(text(Text::DeleteAccountCardsQuestion));
+    return !SystemSettingsFlags.ConfirmRecordDeletion || RecordTab::confirmRemoval();
 }
 
 void AccountsTab::removeRecord() {

@@ -124,15 +124,14 @@ void cardTabLoadCardDefault(const Database &db, Recordset &card, const CardFilte
 
 // ---- Changing cards ----
 
-bool changesControllerData(const Recordset &card) {
+std::vector<Value> controllerData(const Recordset &card) {
     constexpr const char *held[] = {"ShortName",       "Pin",        "Odometer",  "ExpDate",
                                     "DailyAlloc",      "MonthAlloc", "StatCode",  "ProdRestrictCode",
                                     "QtyRestrictCode", "ReasonCode", "OdomEntry", "MiscEntry",
                                     "SecondLanguage",  "Update"};
-    return std::any_of(std::begin(held), std::end(held), [&](const char *field) {
-        const int index = card.fieldIndex(field);
-        return !(card.value(index) == card.valueAt(card.position(), index));
-    });
+    std::vector<Value> values;
+    for (const char *field : held) values.push_back(card.value(card.fieldIndex(field)));
+    return values;
 }
 
 static void requireAccount(const Database &db, const QString &account) {

@@ -26,8 +26,8 @@ bool isFuelEconomyValue(const QString &entry);  // empty, or a number that `EstM
 /// Fills the card that is being added with its account, its type and that type's defaults.
 void cardTabLoadCardDefault(const Database &db, Recordset &card, const CardFilter &filter,
                             const SystemSettings &settings);
-/// Whether the open edit of a stored card changes something that the site controllers hold.
-bool changesControllerData(const Recordset &card);
+/// What the site controllers hold of a card, as its open edit has it.
+std::vector<Value> controllerData(const Recordset &card);
 
 /// Counts, before it is stored, a new card among those of its account, which has to be there.
 void countNewCard(Database db, const QString &account);

@@ -164,14 +164,16 @@ void CardsTab::describe(EditorState &state) const {
 bool CardsTab::store() {
     if (!m_card.check(SystemSettingsFlags)) return false;
     Recordset &card = source().rows();
-    fields().store(card);
     if (m_defaultsOf) {
+        fields().store(card);
         source().save();
         return true;
     }
 
     const bool isAdded = isNew();
-    if (!isAdded && changesControllerData(card)) card["Modified"] = true;
+    const std::vector<Value> held = controllerData(card);
+    fields().store(card);
+    if (!isAdded && controllerData(card) != held) card["Modified"] = true;
     Transaction saving(context().workspace);
     if (isAdded) countNewCard(db(), *m_filter.account);
     source().save(&saving);

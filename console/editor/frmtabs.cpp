@@ -109,6 +109,7 @@ void frmtabs::changeTab(int index) {
         m_pages->setCurrentIndex(index);
     }
     m_current = index;
+    current().showAgain();  // with the names and lists that the other tabs hold now
     TabSyncMainWindow();
 }
 

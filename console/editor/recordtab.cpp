@@ -126,7 +126,13 @@ void RecordTab::remove() {
 
 bool RecordTab::confirmRemoval() {
     QApplication::beep();
-    return ask(this, text(Text::DeleteRecordQuestion)) == QMessageBox::Yes;
+    return askToRemove(text(Text::DeleteRecordQuestion));
+}
+
+/// Alt+D is the key of the Records menu too, so an Enter that was meant for the menu must not delete.
+bool RecordTab::askToRemove(const QString &question) {
+    return ask(this, question, QMessageBox::Yes | QMessageBox::No, QMessageBox::Question, {},
+               QMessageBox::No) == QMessageBox::Yes;
 }
 
 void RecordTab::tellWhyNotRemoved(const Error &error) {
@@ -159,6 +165,10 @@ void RecordTab::showRecord() {
 void RecordTab::refresh() {
     m_outdated = true;
     whenIdle(this, [this] { readAgain(); });
+}
+
+void RecordTab::showAgain() {
+    if (!canCancel()) m_source.cancel();
 }
 
 void RecordTab::readAgain() {

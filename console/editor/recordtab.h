@@ -52,6 +52,7 @@ public:
     /// Reads the records again and stays on the current one: once no operation is under way, and while
     /// the operator edits one, when he has finished.
     void refresh();
+    void showAgain();  // only the current record, as it is stored now, unless the operator is editing it
     void sort(Qt::SortOrder order);  // by the column whose header was clicked last
 
     virtual QString statusText() const;
@@ -78,6 +79,7 @@ protected:
     Value stored(const char *field) const;  // of the current record; Null for a new one, and without one
     QMenu &menu() { return *m_menu; }       // of the grid's header
     void updateState();
+    bool askToRemove(const QString &question);
     void showSorted(const QString &field, Qt::SortOrder order = Qt::AscendingOrder);  // through load()
 
     /// Opens the records that the tab lists, in the order of a field.

@@ -1,5 +1,6 @@
 #include "conversions.h"
 
+#include "console/editor/recordnews.h"
 #include "console/shell/common.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
@@ -21,6 +22,8 @@ const QString R410Capture = "R410.TRN", R7300Capture = "R7300.TRN";
 
 void readTransactions(RecordEditor &editor) {
     editor.transactions().TransUpdateRecordsInStBar();
+    emit editor.news().cardsChanged();  // their odometers and days of last use
+    emit editor.news().accountsChanged();
 }
 }  // namespace
 

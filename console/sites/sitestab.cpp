@@ -254,23 +254,18 @@ bool SitesTab::store() {
         renumberSite(db(), before, id);
     source().save(&saving);
 
-    if (isAdded) {
+    if (isAdded)
         updateControllers();
-        emit news().siteAdded(id, m_name->text());
-    } else {
-        emit news().siteChanged();
-        if (id != before) emit news().transactionsChanged();
-    }
+    else if (id != before)
+        emit news().transactionsChanged();
     return true;
 }
 
 void SitesTab::removeRecord() {
-    const QString id = siteId();
     Transaction removing(context().workspace);
-    removeSiteSettings(db(), id);
+    removeSiteSettings(db(), siteId());
     source().remove();
     removing.commit();
-    emit news().siteDeleted(id);
     updateControllers();
 }
 
@@ -288,7 +283,6 @@ void SitesTab::updateControllers() {
         "frmtabs/SiteUpdateSysSettings", [this] { SiteUpdateSysSettings(db(), SystemSettingsFlags); },
         SaveSystemSettings);
     updateState();
-    emit news().controllersChanged();
 }
 
 }  // namespace console

@@ -82,6 +82,12 @@ TEST_F(AccountsTest, RenumbersAnAccountWhollyOrNotAtAll) {
     EXPECT_EQ(shown("AcctTxtNumber"), "Z9");
 
     db.execute("DROP TRIGGER refusal");
+    db.execute("CREATE TRIGGER refusal BEFORE UPDATE ON Card BEGIN SELECT RAISE(ABORT, 'refused'); END");
+    press("AcctCmdAdd");
+    EXPECT_EQ(messages.last(), "Can't update associated card with this modified account.");
+    EXPECT_EQ(rowsOf("A1"), 7);
+
+    db.execute("DROP TRIGGER refusal");
     press("AcctCmdAdd");
     EXPECT_EQ(rowsOf("Z9"), 7);
     EXPECT_EQ(shown("AcctTxtName"), "Parks");
@@ -115,8 +121,13 @@ TEST_F(AccountsTest, DeletesAnAccountWithItsCardsButNotItsTransactions) {
     EXPECT_EQ(shown("cardTxtName"), "Spare");
 
     messages.clear();
+    answer = QMessageBox::No;
+    SystemSettingsFlags.ConfirmRecordDeletion = true;
     press("AcctCmdDelete");
-    EXPECT_EQ(messages, QStringList()) << "it has no cards";
+    EXPECT_EQ(messages, QStringList("Delete the current record!")) << "it has no cards";
+    EXPECT_EQ(shown("AcctTxtName"), "Roads");
+    SystemSettingsFlags.ConfirmRecordDeletion = false;
+    press("AcctCmdDelete");
     EXPECT_FALSE(enabled("AcctTxtName") || enabled("AcctCmdDelete"));
 }
 

@@ -198,3 +198,18 @@ TEST_F(CardsTest, StoresEachChangeOfTypeAtOnce) {
     control<QAction>("mnuChngCard")->trigger();
     EXPECT_EQ(value("SELECT group_concat(CardType, '') FROM Card"), "SVDD");
 }
+
+TEST_F(CardsTest, KeepsWhatAnImportStoresBesideAnEdit) {
+    editor->setCurrentTab(RecordEditor::Sites);
+    database().execute("UPDATE Card SET Odometer = '500'");
+    editor->setCurrentTab(RecordEditor::Cards);
+    EXPECT_EQ(shown("cardTxtOdom"), "500");
+
+    enter("cardTxtName", "Tractor");
+    database().execute("UPDATE Card SET Odometer = '620'");
+    press("cardCmdAdd");
+    EXPECT_TRUE(messages.takeLast().startsWith("Another user has changed"));
+    press("cardCmdAdd");
+    EXPECT_EQ(value("SELECT Name || Odometer || Modified FROM Card WHERE CardNumber = '1001'"),
+              "Tractor6200");
+}

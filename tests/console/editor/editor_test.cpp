@@ -5,7 +5,6 @@
 
 #include <QHeaderView>
 #include <QMenu>
-#include <QSignalSpy>
 #include <QTimer>
 
 using namespace console;
@@ -179,7 +178,6 @@ TEST_F(EditorTest, TellsWhatAnotherConsoleHasDone) {
 }
 
 TEST_F(EditorTest, ReadsImportedRecordsWhenTheEditedOneIsSavedAndStaysOnIt) {
-    QSignalSpy added(&editor->news(), &RecordNews::siteAdded);
     click("SiteCmdAdd");
     enter("SiteTxtId", "7");
     enter("SiteTxtName", "Mine");
@@ -187,7 +185,7 @@ TEST_F(EditorTest, ReadsImportedRecordsWhenTheEditedOneIsSavedAndStaysOnIt) {
     editor->TabRefreshDataControl();
     EXPECT_EQ(shown("SiteTxtName"), "Mine");
     click("SiteCmdAdd");
-    EXPECT_EQ(added.value(0), QVariantList({"007", "Mine"}));
+    EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '007'"), "Mine");
     EXPECT_TRUE(waitUntil([&] { return editor->source(RecordEditor::Sites).count() == 5; }, 5000));
     EXPECT_EQ(shown("SiteTxtName"), "Mine");
 }

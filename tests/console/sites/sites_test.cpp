@@ -2,8 +2,6 @@
 #include "console/sites/siterecords.h"
 #include "tests/console/editor/editorfixture.h"
 
-#include <QSignalSpy>
-
 using namespace console;
 
 using SitesTest = EditorTest;
@@ -22,7 +20,6 @@ TEST_F(SitesTest, AddsASiteWithItsSettings) {
     database().execute("INSERT INTO SiteConnectInfo (SiteID, SitePhone) VALUES ('007', 'of a deleted site')");
     database().execute("INSERT INTO SiteEmps (SiteId, EmpID) VALUES ('007', 'of a deleted site')");
     database().execute("UPDATE SystemSettings SET AnyR410 = FALSE, AutoPin = TRUE");
-    QSignalSpy added(&editor->news(), &RecordNews::siteAdded);
     click("SiteCmdAdd");
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "SiteTxtId");
     for (const char *button : {"SiteCmdComInfo", "SiteCmdProdTank", "SiteCmdEmployees"})
@@ -47,7 +44,6 @@ TEST_F(SitesTest, AddsASiteWithItsSettings) {
               "9600");
     EXPECT_EQ(value("SELECT count(*) FROM SiteEmps"), 0);
     EXPECT_EQ(value("SELECT AnyR410 || AutoPin FROM SystemSettings"), "10");
-    EXPECT_EQ(added.value(0), QVariantList({"007", "North yard"}));
 }
 
 TEST_F(SitesTest, DropsANewSite) {
