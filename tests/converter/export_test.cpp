@@ -240,27 +240,14 @@ TEST_F(Export, AFailureOrACancelLeavesTheOldFileAndNoFlags) {
 TEST_F(Export, AKillLeavesAWholeFileAndNoFlagsWithoutIt) {
     constexpr int rows = 30'000;
     addRows(rows - 1);
-    const auto killWhen = [&](const std::function<bool()> &isTime) {
-        QProcess program;
-        program.start(programFolder() + "export_program", {db.job().database(), file});
-        while (!isTime() && program.state() != QProcess::NotRunning) program.waitForFinished(1);
-        program.kill();
-        program.waitForFinished(-1);
-    };
-    const auto isBeingWritten = [&] {
-        const QFileInfoList staged = QDir(db.folder()).entryInfoList({"out;1.x?*"});
-        return !staged.isEmpty() && staged.first().size() > 0;
-    };
-    const auto isInPlace = [&] { return QFileInfo(file).size() > 3; };
-
-    for (const auto &isTime : std::initializer_list<std::function<bool()>>{isBeingWritten, isInPlace}) {
+    for (const int step : {rows / 3, rows + 1}) {  // while it writes, and while it flags
         db.write("out;1.x", "old");
-        killWhen(isTime);
+        const QStringList arguments = {db.job().database(), file, QString::number(step)};
+        EXPECT_EQ(QProcess::execute(programFolder() + "export_program", arguments), -1);
         const bool isWhole = content().count('\n') == rows + 1;  // one name has a line break
-        EXPECT_TRUE(isWhole || content() == "old");
+        EXPECT_TRUE(isWhole || (step < rows && content() == "old")) << step;
         EXPECT_TRUE(flagged() == "0" || (isWhole && flagged().toInt() == rows)) << flagged().toInt();
     }
-    EXPECT_TRUE(isInPlace());
 }
 
 TEST_F(Export, FlagsAllOrNone) {
