@@ -191,7 +191,7 @@ TEST(Layouts, ListsCountWhatTheyAreOf) {
         {"Driver Card List", "2 cards"},
         {"Vehicle Card List", "3 cards"},
         {"Single Card List", "2 cards"},
-        {"Maintenance Cards (No Account)", "1 card"},
+        {"Maintenance Card List", "1 card"},
         {"Cards Expiring", "3 cards in all"},
         {"Site List", "3 sites|3|3"},
         {"Site Pumps", "4 hoses"},
