@@ -2,6 +2,7 @@
 
 #include "texts.h"
 
+#include "domain/archive.h"
 #include "platform/system/files.h"
 #include "texts/schema/updater.h"
 
@@ -81,8 +82,8 @@ void Migration::run(const Stage &stage, const QString &what) {
 
 QString Migration::fileOf(const Stage &stage) const {
     const QFileInfo main(m_db.path());
-    return joinPath(main.absolutePath(),
-                    stage.file == File::Scheduler ? QString("kelt.mdb") : "Arch Of " + main.fileName());
+    return stage.file == File::Scheduler ? joinPath(main.absolutePath(), "kelt.mdb")
+                                         : archivePath(main.absoluteFilePath());
 }
 
 }  // namespace schema

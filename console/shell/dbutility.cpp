@@ -1,6 +1,7 @@
 #include "dbutility.h"
 
 #include "common.h"
+#include "domain/archive.h"
 #include "globals.h"
 #include "mainwindow.h"
 #include "platform/database/maintenance.h"
@@ -14,6 +15,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QFileInfo>
 
 namespace console {
 
@@ -40,7 +42,7 @@ static bool copyDatabases(const QString &folder) {
     const auto copy = [&](const QString &name) {
         message.run([&] { backUpDatabase(gDBFolder + name, joinPath(folder, name)); });
     };
-    const QString scheduler = "KELT.mdb", archive = "Arch Of " + gDBName;
+    const QString scheduler = "KELT.mdb", archive = QFileInfo(archivePath(gDBPath)).fileName();
     const bool copied = showErrors("HFWBackupDB", [&] { copy(gDBName); });
     showErrors(
         "HFWBackupDB",

@@ -1,8 +1,8 @@
+#include "domain/archive.h"
 #include "gaugereport.h"
 #include "importjob.h"
 #include "messages.h"
 #include "numbers.h"
-#include "platform/database/schema.h"
 #include "platform/system/files.h"
 #include "textfile.h"
 
@@ -79,7 +79,7 @@ void GaugeImport::run() {
 /// The start of the day up to which old data has been archived.
 QDate GaugeImport::GetLastArchiveDate() const {
     try {
-        const QDate date = Schema(m_db).property("LastArchiveDate").toDate();
+        const QDate date = lastArchiveDate(m_db);
         if (date.isValid()) return date;
     } catch (const Error &) {
     }
