@@ -6,6 +6,7 @@
 #include <QLibrary>
 #include <QLocale>
 #include <QPainter>
+#include <QPrintEngine>
 #include <QPrinter>
 #include <QScopeGuard>
 
@@ -21,6 +22,17 @@ void checkQueue() {
     const auto status = reinterpret_cast<int (*)()>(QLibrary::resolve("cups", 2, "cupsLastError"));
     const auto why = reinterpret_cast<const char *(*)()>(QLibrary::resolve("cups", 2, "cupsLastErrorString"));
     if (status && why && status() >= firstFailure) fail(QString::fromUtf8(why()));
+}
+
+/// Qt can't abort a job: whatever was painted goes to CUPS. So the job gets a range of pages that CUPS
+/// refuses.
+void discardJob(QPainter &painter, QPrinter &printer) {
+    const auto cupsOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+    QPrintEngine *engine = printer.printEngine();
+    const QStringList options = engine->property(cupsOptions).toStringList();
+    engine->setProperty(cupsOptions, QStringList{"page-ranges", "0-0"});
+    painter.end();
+    engine->setProperty(cupsOptions, options);
 }
 
 void printPage(QPainter &painter, const QPrinter &printer, const Pages &pages, int number) {
@@ -66,7 +78,10 @@ void printPages(const Pages &pages, QPrinter &printer, int first, int last, cons
     const int each = last - first + 1;
     const int sheets = each * (printer.supportsMultipleCopies() ? 1 : printer.copyCount());
     for (int sheet = 0; sheet < sheets; ++sheet) {
-        if (progress.cancelRequested()) fail("Printing was cancelled.");
+        if (progress.cancelRequested()) {
+            discardJob(painter, printer);
+            fail("Printing was cancelled.");
+        }
         if (sheet > 0 && !printer.newPage()) fail("The printer doesn't take the report.");
         printPage(painter, printer, pages, first + sheet % each);
     }

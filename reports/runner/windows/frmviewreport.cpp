@@ -3,10 +3,12 @@
 #include "notices.h"
 #include "platform/reports/pageview.h"
 #include "platform/reports/printing.h"
+#include "platform/reports/reportjob.h"
 #include "texts/runner/windows.h"
 
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QProgressDialog>
 #include <QPushButton>
 #include <QScopedValueRollback>
 
@@ -62,12 +64,18 @@ void frmViewReport::print() {
     int first = 1, last = count;
     if (dialog.printRange() == QPrintDialog::CurrentPage) first = last = view().currentPage();
     if (dialog.printRange() == QPrintDialog::PageRange) first = dialog.fromPage(), last = dialog.toPage();
-    try {
-        const BusyPointer busy;
-        printPages(view().pages(), *m_printer, first, last);
-    } catch (const Error &error) {
-        tellFailedRun(this, error);
-    }
+    if (const std::optional<Error> failure = printRange(first, last)) tellFailedRun(this, *failure);
+}
+
+std::optional<Error> frmViewReport::printRange(int first, int last) {
+    const auto notice = printingNotice(windowTitle(), this);
+    const ReportJob job([=, this, pages = view().pages()](const Progress &progress, const PageNews &) {
+        printPages(pages, *m_printer, first, last, progress);
+        return Pages();
+    });
+    connect(&job, &ReportJob::finished, notice.get(), &QDialog::accept);
+    notice->exec();
+    return job.failure();  // a job that still runs is cancelled as it goes
 }
 
 }  // namespace runner

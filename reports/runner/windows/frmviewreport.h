@@ -2,6 +2,8 @@
 
 #include "reportwindow.h"
 
+#include <optional>
+
 class QPrinter;
 class QPushButton;
 
@@ -25,6 +27,7 @@ protected:
 
 private:
     void print();
+    std::optional<Error> printRange(int first, int last);
 
     std::unique_ptr<QPrinter> m_printer;
     QPushButton *m_print;

@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QLabel>
+#include <QProgressDialog>
 #include <QStyle>
 
 namespace runner {
@@ -29,6 +30,12 @@ void tellFailedRun(QWidget *parent, const Error &failure) {
                                     text(Text::ErrorNumberLabel).arg(failure.number()) + '\n' +
                                     failure.text());
     }
+}
+
+std::unique_ptr<QProgressDialog> printingNotice(const QString &report, QWidget *parent) {
+    auto notice = std::make_unique<QProgressDialog>(text(Text::Printing), text(Text::Cancel), 0, 0, parent);
+    notice->setWindowTitle(report);
+    return notice;
 }
 
 void showAbout(QWidget *parent) {

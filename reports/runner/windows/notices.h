@@ -2,12 +2,16 @@
 
 #include "platform/forms/form.h"
 
+class QProgressDialog;
+
 namespace runner {
 
 /// The runner's small windows.
 
 void tell(QWidget *parent, const QString &failure, QMessageBox::Icon icon = QMessageBox::Critical);
 void tellFailedRun(QWidget *parent, const Error &failure);
+
+std::unique_ptr<QProgressDialog> printingNotice(const QString &report, QWidget *parent = nullptr);
 
 void showAbout(QWidget *parent);
 

@@ -1,8 +1,8 @@
 #include "runqueue.h"
 
 #include "frmviewreport.h"
+#include "notices.h"
 #include "texts/runner/requests.h"
-#include "texts/runner/windows.h"
 
 #include <QPrinter>
 #include <QProgressDialog>
@@ -30,7 +30,6 @@ void keepAsLastReport(const Pages &pages, const DataFolder &data) {
 RunQueue::RunQueue() = default;
 
 RunQueue::~RunQueue() {
-    delete m_progress;
     for (frmViewReport *preview : m_previews) delete preview;
 }
 
@@ -94,12 +93,11 @@ void RunQueue::print(const Run &run, const ReportOrder &order) {
         return pages;
     });
     if (!run.isOperators) return;
-    m_progress = new QProgressDialog(text(Text::Printing), text(Text::Cancel), 0, 0);
-    m_progress->setWindowTitle(titleOf(run));
+    m_progress = printingNotice(titleOf(run));
     m_progress->setMinimumDuration(patience);
     m_progress->setValue(0);  // from now on
     connect(
-        m_progress, &QProgressDialog::canceled, m_job.get(), [this] { abort(); }, Qt::QueuedConnection);
+        m_progress.get(), &QProgressDialog::canceled, m_job.get(), [this] { abort(); }, Qt::QueuedConnection);
 }
 
 void RunQueue::abort() {
@@ -110,7 +108,7 @@ void RunQueue::finish(std::optional<Error> failure) {
     const auto [run, done] = m_runs.front();
     const Pages pages = m_job->pages();
     m_job.reset();
-    delete m_progress;
+    m_progress.reset();
 
     if (!failure && pages.count() == 0) failure = Error(Run::NoData, text(Text::NoDataReply));
     if (failure)

@@ -40,7 +40,7 @@ private:
     std::unique_ptr<QPrinter> m_printer;
     std::unique_ptr<ReportJob> m_job;  // of the first run, like the two windows
     QPointer<frmViewReport> m_preview;
-    QPointer<QProgressDialog> m_progress;
+    std::unique_ptr<QProgressDialog> m_progress;
     std::vector<QPointer<frmViewReport>> m_previews;
 };
 
