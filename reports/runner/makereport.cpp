@@ -1,5 +1,6 @@
 #include "makereport.h"
 
+#include "domain/archive.h"
 #include "platform/reports/makepages.h"
 #include "platform/system/files.h"
 #include "reportlink.h"
@@ -59,6 +60,14 @@ QString periodInWords(const QDateTime &from, const QDateTime &to) {
     return first == to.date() ? words(from, day) : words(from, day) + " to " + words(to, day);
 }
 
+/// A period that reaches across the last archiving lies in two databases, and a report reads only one.
+QString sourceInWords(const ReportOrder &order, QDate from, QDate to) {
+    const QDate last = lastArchiveDate(Workspace().open(order.database, Workspace::ReadOnly));
+    const QString through = " through " + QLocale::c().toString(last, u"MM/dd/yyyy");
+    if (order.archive) return "Archived data" + (last.isValid() && to > last ? through : QString());
+    return last.isValid() && from <= last ? "Without the data archived" + through : QString();
+}
+
 std::map<QString, QString> wordsOf(const Database &queries) {
     std::map<QString, QString> words;
     for (const Row &row : queries.read("SELECT * FROM Words"))
@@ -97,7 +106,8 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
         ReconcileTanks({input.database, order.database, from, to, criteria.net, order.errorLog}, progress);
         inWords << (criteria.net ? "Net volumes" : "Gross volumes");
     }
-    if (order.archive && (reconciles || layout.query.contains(archived))) inWords << "Archived data";
+    if (reconciles || layout.query.contains(archived))
+        inWords << sourceInWords(order, from.toDate(), to.toDate());
     inWords.removeAll(QString());
     input.criteria = inWords.join("   ·   ");
     return makePages(layout, input, progress, news);

@@ -1,3 +1,4 @@
+#include "domain/archive.h"
 #include "platform/system/files.h"
 #include "reportfleet.h"
 #include "reports/runner/reportlink.h"
@@ -59,7 +60,8 @@ QString expectedTotals(const Filter &counts) {
 /// transactions|…").
 QString shownTotals(const QString &line) {
     static const QRegularExpression counted(", (\\d+) transactions?");
-    return QString(line).replace(counted, "|\\1").section('|', -4);
+    const QString count = counted.match(line).captured(1);
+    return count.isEmpty() ? line.section('|', -4) : count + '|' + line.section('|', -3);
 }
 
 QStringList allLayouts() {
@@ -163,7 +165,7 @@ TEST(Layouts, SubtotalsOfSummaryAndDetailAreThoseOfTheTransactions) {
         SCOPED_TRACE(qPrintable(label));
         const QString expected = expectedTotals(counts);
         EXPECT_EQ(lineWith(report('c' + summary), label).section('|', 1), expected);
-        EXPECT_EQ(lineWith(report('c' + detail), label).section('|', 1), expected.section('|', 1));
+        EXPECT_EQ(lineWith(report('c' + detail), label).section('|', -3), expected.section('|', 1));
     }
 }
 
@@ -177,11 +179,12 @@ TEST(Layouts, EconomyLeavesBadReadingsOut) {
         thousandths += f.thousandths;
     }
     ASSERT_GT(bad, 0);
-    EXPECT_EQ(
-        lineWith(report("cFuel Economy By Vehicle"), "2003").section('|', 1, 4),
-        QString("School Bus 41|%1|%2|%3")
-            .arg(QLocale(QLocale::English).toString(miles), fixed((miles * 200000 / thousandths + 1) / 2, 2))
-            .arg(bad));
+    const QString economy =
+        QLocale(QLocale::English).toString(miles) + '|' + fixed((miles * 200000 / thousandths + 1) / 2, 2);
+    EXPECT_EQ(lineWith(report("cFuel Economy By Vehicle"), "2003").section('|', 1, 4),
+              QString("School Bus 41|%1|%2").arg(economy).arg(bad));
+    EXPECT_EQ(lineWith(report("cActivity Det By Vehicle"), "Total for card 2003").section('|', 1, 2),
+              economy);
 }
 
 TEST(Layouts, ListsCountWhatTheyAreOf) {
@@ -239,6 +242,20 @@ TEST(Layouts, ThePeriodIsNamedWhereItCounts) {
     for (const auto &[to, words] : cases)
         EXPECT_EQ(report("cDaily Totals", {.from = quarter.from, .to = to}).value(2), words);
     EXPECT_EQ(report("cAccount List").value(2), "All accounts");
+}
+
+TEST(Layouts, AReportSaysWhereTheArchiveHasPartOfItsPeriod) {
+    const ReportFleet archived;
+    const auto says = [&](const QString &layout) {
+        return !linesOf(makeReport(archived.order(layout, quarter)), 1)
+                    .filter("Without the data archived")
+                    .isEmpty();
+    };
+    setLastArchiveDate(archived.open(), {2025, 12, 31});
+    EXPECT_FALSE(says("cAccount Summary"));
+    setLastArchiveDate(archived.open(), {2026, 1, 1});
+    EXPECT_TRUE(says("cAccount Summary"));
+    EXPECT_FALSE(says("cAccount List"));
 }
 
 TEST(Layouts, AFuelingAtMidnightIsInItsDayOnly) {
