@@ -56,9 +56,13 @@ QRectF PageView::sheet() const {
 void PageView::fitScrollBars() {
     const QSize whole = sheet().size().toSize().grownBy({border, border, border, border});
     const QSize beyond = m_zoom == wholePage ? QSize(0, 0) : whole - viewport()->size();
-    horizontalScrollBar()->setRange(0, std::max(beyond.width(), 0));
+    // Of a page that is too wide, the margins are the first to go out of sight.
+    QScrollBar &across = *horizontalScrollBar();
+    const int offCentre = across.value() - across.maximum() / 2;
+    across.setRange(0, std::max(beyond.width(), 0));
+    across.setValue(across.maximum() / 2 + offCentre);
     verticalScrollBar()->setRange(0, std::max(beyond.height(), 0));
-    horizontalScrollBar()->setPageStep(viewport()->width());
+    across.setPageStep(viewport()->width());
     verticalScrollBar()->setPageStep(viewport()->height());
     viewport()->update();
 }

@@ -19,9 +19,11 @@ public:
     }
 
     void preset(QStringList &earlier) override {
-        if (!m_counts) return;
-        if (const QString from = take(earlier); !from.isEmpty()) m_from->setEditText(from);
-        if (const QString to = take(earlier); !to.isEmpty()) m_to->setEditText(asPattern(to));
+        if (m_counts) {
+            if (const QString from = take(earlier); !from.isEmpty()) m_from->setEditText(from);
+            if (const QString to = take(earlier); !to.isEmpty()) m_to->setEditText(asPattern(to));
+        }
+        m_from->lineEdit()->selectAll();  // it has the focus: typing replaces the bound
     }
 
     QStringList criteria() const override {
