@@ -4,6 +4,9 @@
 
 namespace runner {
 
+/// The failure where the table of the canned reports is missing or takes no criteria; its text says which.
+constexpr int UnfitDatabase = 502;
+
 /// The run of a report that the operator has picked, with the criteria that he chooses in its dialog;
 /// none where he cancels. They are remembered as he chose them, where `mayRemember` and the options say so.
 std::optional<Run> RunCannedReport(Run run, bool mayRemember);

@@ -10,7 +10,9 @@
 #include <QDir>
 #include <QLabel>
 #include <QListWidget>
+#include <QPrintDialog>
 #include <QPrinter>
+#include <QProgressDialog>
 #include <QPushButton>
 #include <QTest>
 
@@ -245,6 +247,44 @@ TEST_F(Runner, TheOperatorsCriteriaAreRememberedAsChosenAndHisFailuresAreNoRepli
     find<QPushButton>("cmdExit")->click();
     EXPECT_FALSE(hasEnded);
     EXPECT_EQ(console.ask("149"), "501;149");
+}
+
+TEST_F(Runner, NoReportRunsWhereItsCriteriaCannotBeReadOrKept) {
+    Database db = workspace.open(scratch.path("HFW.mdb"));
+    db.execute("UPDATE SystemSettings SET UsePrevReportParams = TRUE");
+    startForConsole();
+    for (const auto &[damage, message] :
+         {std::pair("CREATE TRIGGER t BEFORE UPDATE ON CannedControl BEGIN SELECT RAISE(FAIL, ''); END",
+                    "Write Last Parameter"),
+          std::pair("DROP TABLE CannedControl", "Missing CannedControl")}) {
+        db.execute(damage);
+        ASSERT_EQ(console.ask("300"), "501;300");
+        view("Card List", [] {});
+        EXPECT_TRUE(std::exchange(told, {}).join(' ').contains(message)) << message;
+        EXPECT_FALSE(find("frmViewReport") || find("frmTallix"));
+    }
+}
+
+TEST_F(Runner, APreviewPrintsBehindANoticeThatCanCancelIt) {
+    addCards("HFW.mdb", 20000);
+    startForConsole();
+    QFile file(scratch.path("out.pdf"));
+    program->runs().printer().setOutputFileName(file.fileName());
+    ASSERT_EQ(console.ask(cardList), "501;302");
+
+    QTimer user;
+    user.callOnTimeout([] {
+        QWidget *window = QApplication::activeModalWidget();
+        if (auto *dialog = qobject_cast<QPrintDialog *>(window)) dialog->done(QDialog::Accepted);
+        if (qobject_cast<QProgressDialog *>(window)) window->findChild<QPushButton *>()->click();
+    });
+    user.start();
+    find<QPushButton>("cmdPrint")->click();
+    EXPECT_EQ(told, QStringList());
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    const int printed = int(file.readAll().count("/Type /Page\n"));
+    EXPECT_GT(printed, 0);
+    EXPECT_LT(printed, pageNumber().section('/', 1).toInt());
 }
 
 TEST_F(Runner, StartedByHandItIsTheOperatorsUntilHeClosesIt) {

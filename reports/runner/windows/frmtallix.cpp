@@ -12,6 +12,7 @@
 #include <QActionGroup>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QLabel>
 #include <QLayout>
 #include <QListWidget>
@@ -242,7 +243,9 @@ void frmTallix::run(const QString &report, bool print) {
     try {
         if (const std::optional<Run> run = RunCannedReport(picked, m_hasClients))
             m_runs.add(*run, [this](const std::optional<Error> &failure) {
-                if (failure) tellFailedRun(this, *failure);
+                if (!failure) return;
+                checkLog();
+                tellFailedRun(this, *failure);
             });
     } catch (const Error &error) {
         fail(error);
@@ -251,12 +254,27 @@ void frmTallix::run(const QString &report, bool print) {
 
 void frmTallix::fail(const Error &error) {
     m_data.log(error.number(), error.text());
+    checkLog();
     const QString message = text(Text::ErrorWithNumber).arg(error.number()).arg(error.text());
-    if (error.number() == ErrorNumber::DatabaseInUse)
-        return tell(this, message + '\n' + text(Text::WhenAvailable), QMessageBox::Information);
-    if (error.number() != ErrorNumber::ComponentMissing) return tell(this, message);
-    tell(this, message + '\n' + text(Text::RubricMissing));
+    switch (error.number()) {
+        case ErrorNumber::Locked:
+        case ErrorNumber::DatabaseInUse:
+            return tell(this, message + '\n' + text(Text::WhenAvailable), QMessageBox::Information);
+        case ErrorNumber::ComponentMissing:
+            tell(this, message + '\n' + text(Text::RubricMissing));
+            break;
+        case UnfitDatabase:
+            tell(this, error.text());
+            break;
+        default:
+            return tell(this, message);
+    }
     close();
+}
+
+void frmTallix::checkLog() {
+    if (!QFileInfo(m_data.ownLog()).isWritable())
+        tell(this, text(Text::LogNotWritten), QMessageBox::Information);
 }
 
 void frmTallix::changeDatabase() {

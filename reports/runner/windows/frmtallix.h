@@ -43,6 +43,7 @@ private:
     void runSelected(bool print);
     void run(const QString &report, bool print);
     void fail(const Error &error);
+    void checkLog();  // after something was to be written to it
     bool canLink(const DataFolder &data);
     void changeDatabase();
     void setUpPrinter();
