@@ -9,10 +9,18 @@
 namespace console {
 
 static const std::map<QString, const char *> Pages = {
-    {"frmArchive", "archive"}, {"frmExport", "export"},           {"frmFuelProvider", "equipment"},
-    {"frmGauge", "equipment"}, {"frmMiscConfig", "options"},      {"frmMPGCalc", "export"},
-    {"frmOptions", "options"}, {"frmPmptMsg", "options"},         {"frmPumpConfiguration", "equipment"},
-    {"frmReprice", "archive"}, {"frmSiteGaugeData", "equipment"},
+    {"frmAddRemoveReports", "reporter"},
+    {"frmArchive", "archive"},
+    {"frmExport", "export"},
+    {"frmFuelProvider", "equipment"},
+    {"frmGauge", "equipment"},
+    {"frmMiscConfig", "options"},
+    {"frmMPGCalc", "export"},
+    {"frmOptions", "options"},
+    {"frmPmptMsg", "options"},
+    {"frmPumpConfiguration", "equipment"},
+    {"frmReprice", "archive"},
+    {"frmSiteGaugeData", "equipment"},
 };
 
 DialogHelp::DialogHelp() {

@@ -45,8 +45,8 @@ ReportWindow::ReportWindow(const QString &name, const QString &title, const Layo
     m_view->setFocus();
     setMinimumHeight(450);
     const QRect desktop = screen()->availableGeometry();
-    resize(QSize(1140, 1000).boundedTo(desktop.size() - QSize(4, 50)));  // a page on its side, at 100%
-    move(desktop.center().x() - width() / 2, desktop.top() + 5);
+    resize(QSize(1140, 1000).boundedTo(desktop.size() - QSize(12, 70)));  // a page on its side, at 100%
+    move(desktop.center().x() - width() / 2, desktop.top() + 30);
 }
 
 LayoutItem ReportWindow::pagingButton(const QString &name, const QString &caption, int key) {
