@@ -149,7 +149,8 @@ LayoutItems SitesTab::siteButtons() {
 }
 
 void SitesTab::editConnection() {
-    frmSiteCom form(db(), site(), SystemCode::R410, this);
+    const Value system = stored("System");
+    frmSiteCom form(db(), site(), system.isEmpty() ? SystemCode::R410 : system.toInt(), this);
     if (!form.hasSettings() &&
         ask(this, text(Text::NoCommunicationSettings), QMessageBox::Yes | QMessageBox::No,
             QMessageBox::Critical) == QMessageBox::No)

@@ -2,6 +2,8 @@
 #include "console/sites/siterecords.h"
 #include "tests/console/editor/editorfixture.h"
 
+#include <QTimer>
+
 using namespace console;
 
 using SitesTest = EditorTest;
@@ -124,6 +126,20 @@ TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
     EXPECT_EQ(shown("SiteTxtId"), "999");
     for (const char *locked : {"SiteTxtName", "SiteCmdDelete", "SiteCmdComInfo", "siteCboSystem"})
         EXPECT_FALSE(enabled(locked)) << locked;
+}
+
+TEST_F(SitesTest, AnR7300KeepsItsThreePasswordsInComInfo) {
+    database().execute("UPDATE Site SET System = '6' WHERE SiteId = '001'");
+    database().execute("UPDATE SiteConnectInfo SET LogInName = 'OFFICE', Password1 = 'A', Password2 = 'B'");
+    editor->TabRefreshDataControl();
+    QTimer::singleShot(0, [] {
+        QWidget *form = QApplication::activeModalWidget();
+        enter(form->findChild<QWidget *>("txtPhone"), "5550199");
+        form->findChild<QAbstractButton *>("cmdOK")->click();
+    });
+    click("SiteCmdComInfo");
+    EXPECT_EQ(value("SELECT SitePhone || Password1 || Password2 FROM SiteConnectInfo WHERE SiteID = '001'"),
+              "5550199AB");
 }
 
 TEST_F(SitesTest, KnowsWhichControllersAreInUse) {
