@@ -80,8 +80,12 @@ ImportResult OldHalcyonDB::ImportOldDB(ImportJob job, Progress &progress) const 
     const auto note = [&](const ImportResult &step, const QString &source) {
         if (progress.cancelRequested()) throw failure(Text::Cancelled);
         records += step.records;
-        if (step.errNumber && !result.errNumber)
-            result = {step.errNumber, text(Text::NotMigrated).arg(source, step.errText)};
+        if (!step.errNumber) return;
+        if (result.errNumber)
+            result.errText += "\n\n";
+        else
+            result.errNumber = step.errNumber;
+        result.errText += text(Text::NotMigrated).arg(source, step.errText);
     };
     try {
         Workspace workspace;
@@ -102,6 +106,7 @@ ImportResult OldHalcyonDB::ImportOldDB(ImportJob job, Progress &progress) const 
                 banks.join(", "));
         if (records == 0 && !result.errNumber) throw failure(Text::NothingToMigrate, folder);
         transaction.commit();
+        if (records > 0 && result.errNumber) result.errText += "\n\n" + text(Text::OthersMigrated);
     } catch (const Error &error) {
         result = failed(error);
     }

@@ -199,14 +199,26 @@ TEST_F(CardImports, AMigrationGoesOnAfterABadFileButNotAfterACancel) {
 
     db.write("a.dta", "ab/\r\n7001/00000000/\r\n7002/\r\n");
     db.write("BC001", "ab/\r\n7003/00000000/\r\n");
+    db.write("z.dta", "no header\r\n");
     old.files = old.availableFiles();
     const ImportResult result = old.ImportOldDB(db.job(), progress);
     EXPECT_EQ(result.errNumber, 8501);
-    EXPECT_TRUE(result.errText.contains("a.dta"));
+    EXPECT_TRUE(result.errText.contains("a.dta") && result.errText.contains("z.dta"));
+    EXPECT_TRUE(result.errText.endsWith("The other files were migrated."));
     EXPECT_EQ(newCards("CardNumber"), "7003");
 
     old = {OldHalcyonDB::R410, db.folder(), {db.write("STATION.PAR", station("555"))}};
     progress.requestCancel();
     EXPECT_EQ(old.ImportOldDB(db.job(), progress).errNumber, 8500);
     EXPECT_EQ(db.row("SELECT count(*) FROM Site WHERE SiteId = '001'"), "0");
+}
+
+TEST_F(CardImports, AFailedCommitIsAFailure) {
+    db.failCommitsAfter("INSERT ON Card");
+    const OldHalcyonDB old{OldHalcyonDB::R410, db.folder(), {db.write("CARD5.DAT", cardLine("5"))}};
+    EXPECT_EQ(importText("ab/\n7001/00000000/\n").errNumber, 3201);
+    EXPECT_EQ(ImportBanks(db.job(), {{"CARD5.DAT", false, 5}}, progress).errNumber, 3201);
+    EXPECT_FALSE(db.log().contains("succesful"));
+    EXPECT_EQ(old.ImportOldDB(db.job(), progress).errNumber, 3201);
+    EXPECT_EQ(newCards("CardNumber"), "");
 }

@@ -81,6 +81,13 @@ QString FleetDatabase::write(const QString &name, const QByteArray &content) con
     return name;
 }
 
+void FleetDatabase::failCommitsAfter(const QString &change) const {
+    Database db = open();
+    db.execute(
+        "CREATE TABLE Trap (Id INTEGER PRIMARY KEY, Next REFERENCES Trap DEFERRABLE INITIALLY DEFERRED)");
+    db.execute("CREATE TRIGGER Trap AFTER " + change + " BEGIN INSERT INTO Trap (Next) VALUES (-1); END");
+}
+
 QString FleetDatabase::log() const {
     QFile file(m_folder.filePath("TextLog.Txt"));
     return file.open(QIODevice::ReadOnly) ? fromAnsi(file.readAll()) : QString();

@@ -16,6 +16,7 @@ public:
     ImportJob job(const QString &file = {}) const;  // on a file of the folder
     QString write(const QString &name, const QByteArray &content) const;
     QString log() const;
+    void failCommitsAfter(const QString &change) const;  // as a trigger names it: "INSERT ON Card"
 
     /// The rows of a query, their fields separated by "|".
     QStringList rows(const QString &sql) const;
