@@ -47,7 +47,10 @@ public:
 
     virtual int ImportCardsAndAccounts() = 0;
     virtual int ImportR410CardsAndAccounts() = 0;
-    virtual int BuildCardUpdateFiles(const QString &SiteID = {}) = 0;  // without a site: of all sites
+    /// Without a site: of all sites. After `SitesPassedOver` the files of the other sites are ready to be
+    /// sent.
+    virtual int BuildCardUpdateFiles(const QString &SiteID = {}) = 0;
+    static constexpr int SitesPassedOver = 8505;
     virtual int MigrateFromDOS() = 0;
     virtual int ExportTransactions() = 0;
     virtual int CalculateMPG() = 0;

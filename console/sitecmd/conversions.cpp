@@ -12,6 +12,7 @@
 #include "platform/system/files.h"
 #include "texts/console/sitecmd.h"
 
+#include <optional>
 #include <QApplication>
 
 namespace console {
@@ -114,8 +115,10 @@ bool Conversions::buildCardUpdates() {
         showMessage(nullptr, text(Text::SaveCardFirst));
         return false;
     }
-    const auto build = [](Transmute &converter) { return converter.BuildCardUpdateFiles(); };
-    if (ConverterSlot::refusesAsTaken() || m_slot.run({"frmMain/mnuUtilUpdate"}, build) == Failed)
+    if (ConverterSlot::refusesAsTaken()) return false;
+    int result = 0;
+    const auto build = [&](Transmute &converter) { return result = converter.BuildCardUpdateFiles(); };
+    if (m_slot.run({"frmMain/mnuUtilUpdate"}, build) == Failed && result != Transmute::SitesPassedOver)
         return false;
     thenInEditor([](RecordEditor &editor) {
         if (!editor.state().editsCardDefaults) editor.cards().CardTabRefresh();
@@ -124,7 +127,9 @@ bool Conversions::buildCardUpdates() {
 }
 
 void Conversions::migrate() {
-    if (m_slot.run({"frmMain/mnuFileDOS"}, &Transmute::MigrateFromDOS) != Done) return;
+    std::optional<int> result;  // where that is the failure of one file, the others have come in
+    const auto work = [&](Transmute &converter) { return result.emplace(converter.MigrateFromDOS()); };
+    if (m_slot.run({"frmMain/mnuFileDOS"}, work) == Cancelled || !result) return;
     InitSystemSettings();
     thenInEditor([](RecordEditor &editor) {
         editor.TabRefreshDataControl();

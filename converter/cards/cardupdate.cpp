@@ -17,11 +17,17 @@
 namespace converter {
 
 namespace {
-constexpr int BadFileName = 52;
-
 struct Site {
     QString id, system;
 };
+
+/// Why a site can have no file, if so.
+std::optional<QString> obstacleOf(const Site &site) {
+    static const QRegularExpression fitsFileName(R"(\A[0-9A-Za-z]+\z)");
+    if (!fitsFileName.match(site.id).hasMatch()) return text(Text::UnfitSiteId).arg(site.id);
+    if (!cardLayoutOf(site.system)) return text(Text::UnknownSystemType).arg(site.id, site.system);
+    return {};
+}
 
 /// The lines that are still as they were sent. The accounts of all others are added to `waiting`.
 std::vector<qint64> unchangedRows(const std::vector<UpdateLine> &sent, const std::vector<UpdateLine> &now,
@@ -53,14 +59,13 @@ public:
     CardUpdateBuilder(const ImportJob &job, const QString &SiteID, Progress &progress)
         : m_job(job), m_resendTo(SiteID.trimmed()), m_progress(progress) {}
 
-    void run();
+    ImportResult run();
     QString file() const { return joinPath(m_job.TxtFilePath, m_fileName); }  // the one in hand
 
 private:
     bool isResend() const { return !m_resendTo.isEmpty(); }
     void read();
     Value version() const { return m_source.value("PRAGMA data_version"); }  // changes when others write
-    std::optional<Error> obstacleOf(const Site &site) const;
     void WriteSiteFile(const Site &site);
     QByteArray stillWaiting(const QByteArray &content) const;
     void clearFlags();
@@ -77,31 +82,33 @@ private:
     QString m_fileName;
 };
 
-void CardUpdateBuilder::run() {
+ImportResult CardUpdateBuilder::run() {
     // One build at a time, or the older lines of one could come after the newer ones of another.
     const FileLock building(joinPath(m_job.TxtFilePath, "CardUpdate"));
     read();
-    if (m_update.isEmpty())
-        return m_job.log("No records for update or no site configured in database " + m_job.database() +
-                         ", no file created.");
+    if (m_update.isEmpty()) {
+        m_job.log("No records for update or no site configured in database " + m_job.database() +
+                  ", no file created.");
+        return {};
+    }
 
     for (const QString &warning : std::as_const(m_update.warnings)) m_job.log(warning);
     m_progress.start(qint64(m_sites.size()) + 1);
-    std::optional<Error> passedOver;
+    QString passedOver;
     int files = 0;
     for (const Site &site : m_sites) {
         if (const auto obstacle = obstacleOf(site)) {
-            m_job.log(obstacle->text() + " Site passed over.");
-            passedOver = obstacle;
+            m_job.log(*obstacle + " Site passed over.");
+            passedOver += '\n' + *obstacle;
             continue;
         }
         WriteSiteFile(site);
         m_progress.advance(++files);
     }
-    if (!isResend() && !passedOver) clearFlags();
+    // Flags that waited for a site without a file would send the same lines to the others with every build.
+    if (!isResend() && files > 0) clearFlags();
     m_job.log(QString::number(files) + " file(s) for Card Update created.");
-    m_fileName.clear();
-    if (passedOver) throw *passedOver;
+    return passedOver.isEmpty() ? ImportResult() : failed(failure(Text::SitesPassedOver, passedOver));
 }
 
 /// Everything as it is at one moment, without keeping others from writing.
@@ -122,15 +129,6 @@ void CardUpdateBuilder::read() {
         m_update = readCardUpdate(m_source, m_settings, isResend(), m_progress);
     else if (isResend() && wanted < 0)
         throw Error(ErrorNumber::TypeMismatch, "Not a site id: " + m_resendTo);
-}
-
-std::optional<Error> CardUpdateBuilder::obstacleOf(const Site &site) const {
-    static const QRegularExpression fitsFileName(R"(\A[0-9A-Za-z]+\z)");
-    if (!fitsFileName.match(site.id).hasMatch())
-        return Error(BadFileName, "The site id \"" + site.id + "\" can't be part of a file name.");
-    if (!cardLayoutOf(site.system))
-        return failure(Text::UnknownSystemType, '"' + site.system + "\" at site " + site.id + '.');
-    return {};
 }
 
 void CardUpdateBuilder::WriteSiteFile(const Site &site) {
@@ -211,8 +209,7 @@ ImportResult CreateCardUpdate(const ImportJob &job, const QString &SiteID, Progr
                              : "Cards to Re-sending File creation started");
     CardUpdateBuilder builder(job, SiteID, progress);
     try {
-        builder.run();
-        return {};
+        return builder.run();
     } catch (const Error &error) {
         const bool isCancel = error.number() == Text::Cancelled.number;
         if (const auto *explained = dynamic_cast<const UpdateError *>(&error))

@@ -47,8 +47,9 @@ bool Run::CalculateMPG() {
 }
 
 bool Run::GenerateCardUpdateFiles() {
-    return convert({"GenerateCardUpdateFiles"},
-                   [](Transmute &converter) { return converter.BuildCardUpdateFiles(); });
+    int result = 0;
+    const auto build = [&](Transmute &converter) { return result = converter.BuildCardUpdateFiles(); };
+    return convert({"GenerateCardUpdateFiles"}, build) || result == Transmute::SitesPassedOver;
 }
 
 void Run::ImportPolledTransactions() {

@@ -67,7 +67,7 @@ protected:
     // The converter's work. What fails is logged and fails the run; the answer is False then.
     bool ExecuteExportTr();
     bool CalculateMPG();
-    bool GenerateCardUpdateFiles();
+    bool GenerateCardUpdateFiles();  // but True where some sites have their files
     void ImportPolledTransactions();
     void ImportGaugeData();
 

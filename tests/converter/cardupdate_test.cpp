@@ -1,5 +1,6 @@
 #include "converter/cards/cardupdate.h"
 
+#include "converter/transmute.h"
 #include "domain/cardupdatefile.h"
 #include "fleetdatabase.h"
 #include "platform/system/wholefile.h"
@@ -7,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QProcess>
 #include <QThread>
 #include <thread>
 
@@ -138,13 +140,6 @@ TEST_F(CardUpdateFiles, ClearsNothingUnlessEverySiteHasItsLines) {
     EXPECT_EQ(file("012"), "missing");
     sql("UPDATE Account SET Qul2Acct = '0012' WHERE AcctNum = '100200'");
 
-    sql("UPDATE Site SET System = '77' WHERE SiteId = '007'");
-    EXPECT_EQ(build(), 8505);
-    EXPECT_EQ(outline("021"), "C1001:00");
-    sql("UPDATE Site SET System = '1', SiteId = '/..' WHERE SiteId = '007'");
-    EXPECT_EQ(build(), 52);
-    sql("UPDATE Site SET SiteId = '007' WHERE SiteId = '/..'");
-
     QDir(db.folder()).mkdir("CU007");
     EXPECT_NE(build(), 0);
     EXPECT_TRUE(db.log().contains(" during txt file open ("));
@@ -155,4 +150,44 @@ TEST_F(CardUpdateFiles, ClearsNothingUnlessEverySiteHasItsLines) {
     EXPECT_EQ(file("007"), "missing");
     EXPECT_TRUE(db.log().endsWith(" creation canceled\r\n"));
     EXPECT_EQ(flagged(), "1001");
+}
+
+TEST_F(CardUpdateFiles, ASiteThatCanHaveNoFileHoldsNoOtherUp) {
+    flag("1001");
+    sql("UPDATE Site SET System = '9' WHERE SiteId IN ('012', '021')");
+    sql("UPDATE Site SET SiteId = '/..' WHERE SiteId = '007'");
+    EXPECT_EQ(build(), Transmute::SitesPassedOver);
+    EXPECT_EQ(flagged(), "1001") << "no site has the card";
+
+    sql("UPDATE Site SET System = '3' WHERE SiteId = '021'");
+    EXPECT_EQ(build(), Transmute::SitesPassedOver);
+    EXPECT_TRUE(result.errText.contains("Site 012") && result.errText.contains("Site /.."));
+    EXPECT_EQ(build(), 0);
+    EXPECT_EQ(outline("021"), "C1001:00");
+    EXPECT_EQ(file("012"), "missing");
+}
+
+TEST_F(CardUpdateFiles, AKillOrAFailedCommitAtWorstSendsALineTwice) {
+    flag("1001"), remove("1002");
+    {
+        const CardUpdateLock lastSite(cardUpdatePath(db.folder(), "021"));
+        QProcess builder;
+        builder.start(programFolder() + "import_program", {db.folder()});
+        while (!db.log().contains("CU007"))
+            ASSERT_FALSE(builder.waitForFinished(5) || builder.processId() == 0);
+        builder.kill();
+        builder.waitForFinished(-1);
+    }
+    EXPECT_EQ(outline("007"), "C1001:00 D1002:00");
+    EXPECT_EQ(file("021"), "missing");
+
+    db.failCommitsAfter("DELETE ON CardDeleted");
+    EXPECT_NE(build(), 0);
+    EXPECT_EQ(outline("021"), "C1001:00 D1002:00") << "the killed builder has left no lock";
+    EXPECT_EQ(flagged(), "1001");
+
+    sql("DROP TRIGGER Trap");
+    EXPECT_EQ(build(), 0);
+    EXPECT_EQ(outline("021"), "C1001:00 C1001:00 D1002:00");
+    EXPECT_EQ(flagged(), "");
 }

@@ -1,10 +1,11 @@
-#include "converter/core/importjob.h"
+#include "converter/cards/cardupdate.h"
 
 #include <QCoreApplication>
 
 using namespace converter;
 
-/// import_program FOLDER FILE: imports a capture file. A test kills it on the way.
+/// import_program FOLDER [FILE]: imports a capture file or, without one, builds the card update files. A test
+/// kills it on the way.
 int main(int argc, char *argv[]) {
     QCoreApplication application(argc, argv);
     ImportJob job;
@@ -12,5 +13,7 @@ int main(int argc, char *argv[]) {
     job.HFWDBName = "HFW.mdb";
     job.TxtFileName = application.arguments().value(2);
     Progress progress;
-    return ImportTransactions(job, progress).errNumber ? 1 : 0;
+    const ImportResult result =
+        job.TxtFileName.isEmpty() ? CreateCardUpdate(job, {}, progress) : ImportTransactions(job, progress);
+    return result.errNumber ? 1 : 0;
 }

@@ -136,6 +136,11 @@ TEST_F(Sites, CardUpdatesFollowOnlyALinkedPoll) {
     EXPECT_EQ(resultAsFollower(daily("update", Text::TypeUpdateCards, "All Sites")), "Failed");
     EXPECT_EQ(client.sent.join(','), "201 001,201 002,201 003,149");
     EXPECT_EQ(memos().count("CMD_UPDATE_CARD: File not created (KELT)"), 4);
+
+    client.sent.clear();
+    onConvert = [](const QString &) { return Transmute::SitesPassedOver; };
+    EXPECT_EQ(resultAsFollower(daily("update", Text::TypeUpdateCards, "All Sites")), "Failed");
+    EXPECT_EQ(client.sent.join(','), "107 001,107 002,149");
 }
 
 TEST_F(Sites, AnUnknownReplyFailsItsSiteAndALateOneNothing) {

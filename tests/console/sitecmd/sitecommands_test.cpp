@@ -158,6 +158,9 @@ TEST_F(SiteCommandsTest, TheCardUpdateGoesOutUnlessItsFilesFailedOrACardIsUnsave
     work = [] { return 8500; };
     EXPECT_EQ(after(PollWithUpdate), "build, 107 007, cards");
     EXPECT_EQ(told, QStringList());
+    work = [] { return Transmute::SitesPassedOver; };
+    EXPECT_EQ(after(PollWithUpdate), "build, 107 007, cards");
+    EXPECT_EQ(told.size(), 1);
     work = [] { return 61; };
     EXPECT_EQ(after(PollWithUpdate), "build");
     EXPECT_EQ(lastError(), "Error Come Back from Transmute.dll");
