@@ -1,6 +1,6 @@
 #include "platform/forms/desktop.h"
 #include "platform/forms/steps.h"
-#include "shell/dialoghelp.h"
+#include "shared/windows/dialoghelp.h"
 #include "shell/startup.h"
 
 #include <QApplication>

@@ -5,6 +5,7 @@
 #include "platform/system/component.h"
 #include "reports/client/reporterlink.h"
 #include "shared/logging.h"
+#include "shared/windows/dialoghelp.h"
 #include "texts/scheduler/window.h"
 #include "windows/databases.h"
 #include "windows/mainwindow.h"
@@ -77,6 +78,7 @@ int main(int argc, char **argv) {
     application.setApplicationVersion(HALCYON_VERSION);
     application.setWindowIcon(QIcon(":/icons/halcyon.svg"));
     application.setQuitOnLastWindowClosed(false);
+    const DialogHelp help;
 
     const InstanceLock lock("Kelt");
     if (lock.isHeldByAnother()) {

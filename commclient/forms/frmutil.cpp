@@ -3,7 +3,6 @@
 #include "commclient/core/sitejob.h"
 #include "domain/protocol.h"
 #include "shared/windows/frmr410.h"
-#include "shared/windows/help.h"
 #include "texts/commclient/forms.h"
 
 #include <QFileDialog>
@@ -11,7 +10,6 @@
 #include <QLayout>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QShortcut>
 
 namespace commclient {
 
@@ -53,7 +51,6 @@ frmUtil::frmUtil(const Command &command, const std::vector<Site> &sites)
     m_progress->setTextVisible(false);
     m_progress->setMaximumHeight(8);
     layout()->setSizeConstraint(QLayout::SetFixedSize);
-    new QShortcut(Qt::Key_F1, this, [this] { showHelp("polling", this); });
 
     if (!m_site->select(command.siteId) && m_sites.size() == 1) m_site->setCurrentIndex(0);
     connect(m_site, &DropDown::currentIndexChanged, this, &frmUtil::listFiles);

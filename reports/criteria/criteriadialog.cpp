@@ -4,14 +4,12 @@
 #include "platform/system/files.h"
 #include "ranges.h"
 #include "reports/parameters/parameters.h"
-#include "shared/windows/help.h"
 #include "texts/criteria/dialog.h"
 
 #include <QCheckBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
-#include <QShortcut>
 
 namespace criteria {
 
@@ -94,7 +92,6 @@ CriteriaDialog::CriteriaDialog(const CanTallixInfo &report, QWidget *parent)
     m_archive->setEnabled(kind.period != Period::None && m_archivedUpTo != beforeAllData &&
                           fileExists(archivePath(path)));
     connect(m_archive, &QCheckBox::toggled, this, &CriteriaDialog::limitDates);
-    new QShortcut(Qt::Key_F1, this, [] { readHelp("reporter"); });
     preset(report);
 
     for (QWidget *control : findChildren<QWidget *>())

@@ -1,4 +1,5 @@
 #include "platform/forms/desktop.h"
+#include "shared/windows/dialoghelp.h"
 #include "texts/runner/windows.h"
 #include "windows/notices.h"
 #include "windows/program.h"
@@ -13,6 +14,7 @@ int main(int argc, char **argv) {
     application.setApplicationVersion(HALCYON_VERSION);
     application.setWindowIcon(QIcon(":/icons/reporter.svg"));
     application.setQuitOnLastWindowClosed(false);
+    const DialogHelp help;
     setErrorHandlers(
         [](const Error &error, const QString &) {
             tell(nullptr, text(Text::ErrorWithNumber).arg(error.number()).arg(error.text()));

@@ -1,5 +1,7 @@
 #include "shared/windows/help.h"
 
+#include "shared/windows/dialoghelp.h"
+
 #include <gtest/gtest.h>
 
 #include <QApplication>
@@ -9,6 +11,7 @@
 #include <QRegularExpression>
 #include <QTest>
 #include <QTextBrowser>
+#include <QTimer>
 
 TEST(Help, OpensAtTheRightPageAndEveryLinkLeadsToOne) {
     showHelp("contents", nullptr);
@@ -41,4 +44,21 @@ TEST(Help, SearchListsThePagesThatHaveAllWords) {
     const QString found = window->findChild<QTextBrowser *>()->toPlainText();
     EXPECT_TRUE(found.simplified().endsWith("listed here. When an event runs")) << qPrintable(found);
     window->close();
+}
+
+TEST(Help, F1InAModalDialogOpensItsPageInFrontOfIt) {
+    const DialogHelp help;
+    QDialog criteria;
+    criteria.setObjectName("frmGUILink03");
+    auto *field = new QLineEdit(&criteria);
+    criteria.open();
+    QString page;
+    QTimer::singleShot(0, &criteria, [&] {
+        auto *window = qobject_cast<HelpWindow *>(QApplication::activeModalWidget());
+        ASSERT_TRUE(window);
+        page = window->findChild<QTextBrowser *>()->documentTitle();
+        window->close();
+    });
+    QTest::keyClick(field, Qt::Key_F1);
+    EXPECT_EQ(page, "Reports");
 }

@@ -2,8 +2,6 @@
 
 #include <QObject>
 
-namespace console {
-
 /// While it lives, F1 in a dialog opens the help page that tells of it. The dialogs of the components are
 /// among them, which know nothing of the help.
 class DialogHelp : public QObject {
@@ -13,5 +11,3 @@ public:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 };
-
-}  // namespace console
