@@ -25,11 +25,11 @@ QString makeDataFolder(const QString &folder) {
 QString makeSampleFolder(const QString &folder, Fleet &fleet) {
     const QString path = makeDataFolder(folder);
     const Database db = Workspace().open(path);
-    const QDate yesterday = QDate::currentDate().addDays(-1);
+    const QDate lastPoll = QDate::currentDate().addDays(-3);
     writeSites(db, fleet);
     writeCards(db);
-    writeHistory(db, fleet, yesterday.addMonths(-3), yesterday.addDays(-1));
-    fleet.work(yesterday.startOfDay(), QDateTime::currentDateTime());
+    writeHistory(db, fleet, lastPoll.addMonths(-3), lastPoll);
+    fleet.work(lastPoll.endOfDay(), QDateTime::currentDateTime());
     return path;
 }
 

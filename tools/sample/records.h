@@ -18,7 +18,7 @@ void writeCards(Database db);  // with their accounts
 /// with the odd ones: fuellings away from home, of strangers' bank cards and of a card that isn't on file.
 void writeHistory(Database db, Fleet &fleet, QDate first, QDate last);
 
-/// All of it, with three months of history. What was dispensed since yesterday morning waits for a poll.
+/// All of it, with three months of history. Today and the two days before it wait for a poll.
 QString makeSampleFolder(const QString &folder, Fleet &fleet);
 
 }  // namespace sample
