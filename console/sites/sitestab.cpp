@@ -190,6 +190,12 @@ void SitesTab::followSettings() {
     refresh();
 }
 
+/// New sites are R410s; one that came with old data keeps its controller.
+static QString familyName(const QString &system) {
+    const ControllerType::Family family = controllerType(system).family;
+    return family == ControllerType::R7300 ? "R7300" : family == ControllerType::TW6100 ? "TW6100" : "R410";
+}
+
 void SitesTab::recordShown() {
     const bool isLocked = !isNew() && (siteId().isEmpty() || siteId() == ReservedSite);
     fields().lock(isLocked);
@@ -197,6 +203,7 @@ void SitesTab::recordShown() {
     for (QWidget *control : std::initializer_list<QWidget *>{m_shortName, m_updateCards, m_clearTransactions})
         control->setEnabled(false);
 
+    m_system->setItemText(0, familyName(isNew() ? QString() : stored("System").toString()));
     m_system->setCurrentIndex(0);
     if (isNew()) m_provider->select(0);
     if (isNew()) m_id->setFocus();

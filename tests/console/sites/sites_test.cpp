@@ -90,6 +90,7 @@ TEST_F(SitesTest, ASiteKeepsWhatBelongsToItUnderAnotherId) {
     EXPECT_EQ(value("SELECT count(*) FROM SiteConnectInfo WHERE SiteID = '002'"), 1);
     EXPECT_EQ(value("SELECT t.SiteID || p.SiteID FROM Transactions t, SitePollLog p"), "005005");
     EXPECT_EQ(value("SELECT System FROM Site WHERE SiteId = '005'"), "6");
+    EXPECT_EQ(control<QComboBox>("siteCboSystem")->currentText(), "R7300");
 }
 
 TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
