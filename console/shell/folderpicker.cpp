@@ -4,6 +4,7 @@
 #include "dbutility.h"
 #include "drives.h"
 #include "platform/system/files.h"
+#include "platform/system/settings.h"
 #include "registry.h"
 #include "texts/console/shell.h"
 
@@ -50,11 +51,11 @@ frmDirectory::frmDirectory(const QString &TheDefaultPAth, const RegistryInfo &re
 
 void frmDirectory::showFirstFolder() {
     try {
-        showFolder(m_start.isEmpty() ? programFolder() : m_start);
-        if (m_start.isEmpty()) m_selected->setText(programFolder() + "backup");
+        showFolder(m_start.isEmpty() ? Settings::folder() : m_start);
+        if (m_start.isEmpty()) m_selected->setText(Settings::folder() + "backup");
     } catch (const Error &error) {
         report(error, "frmDirectory/Form_Load", m_start);
-        ignoreErrors([this] { showFolder(programFolder()); });
+        ignoreErrors([this] { showFolder(Settings::folder()); });
     }
 }
 

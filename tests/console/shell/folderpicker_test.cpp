@@ -1,6 +1,7 @@
 #include "console/shell/folderpicker.h"
 #include "console/shell/drives.h"
 #include "console/shell/registry.h"
+#include "platform/system/settings.h"
 #include "texts/console/shell.h"
 #include "workplace.h"
 
@@ -75,9 +76,9 @@ TEST_F(FolderPicker, RefusesTheFolderOfTheDatabase) {
 TEST_F(FolderPicker, FallsBackWhenAFolderCantBeOpened) {
     open("/media/ann/BACKUP/halcyon");
     EXPECT_TRUE(told.value(0).endsWith("Please insert disk in drive /media/ann/BACKUP"));
-    EXPECT_EQ(shown() + '/', programFolder());
+    EXPECT_EQ(shown() + '/', Settings::folder());
     open("");
-    EXPECT_EQ(shown(), programFolder() + "backup");
+    EXPECT_EQ(shown(), Settings::folder() + "backup");
 }
 
 TEST(Drives, AreFoundByTheirLongestPath) {
