@@ -12,6 +12,8 @@
 #include "shared/logging.h"
 #include "texts/schema/updater.h"
 
+#include <unistd.h>
+#include <cerrno>
 #include <QFile>
 #include <QLockFile>
 
@@ -100,12 +102,12 @@ int Updater::Go() {
     return ErrorNumber;
 }
 
+/// Without opening it: closing the file again would take away the locks of this program's open connections.
 void Updater::testFile() const {
-    QFile file(path());
-    if (file.open(QIODevice::ReadOnly)) return;
-    throw Error(
-        file.exists() ? ErrorNumber::PermissionDenied : ErrorNumber::FileNotFound,
-        QString("%1: %2").arg(file.fileName(), file.errorString()) + text(Text::CannotAccessForUpdate));
+    if (::access(QFile::encodeName(path()), R_OK) == 0) return;
+    const QString why = qt_error_string(errno);
+    throw Error(QFile::exists(path()) ? ErrorNumber::PermissionDenied : ErrorNumber::FileNotFound,
+                path() + ": " + why + text(Text::CannotAccessForUpdate));
 }
 
 /// Programs that start together don't update the same database twice: one does it, the others wait.

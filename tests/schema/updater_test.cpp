@@ -7,6 +7,7 @@
 #include "schema/dbupdater.h"
 #include "tests/platform/scratch.h"
 
+#include <fcntl.h>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QProcess>
@@ -190,6 +191,20 @@ TEST_F(UpdaterTest, DatesTheStartOfADelivery) {
     EXPECT_EQ(version(), 9);
     EXPECT_EQ(value("SELECT group_concat(ifnull(StartTime, '-')) FROM SiteTankDeliveries"),
               "2001-03-15 09:58:00,2001-03-16,2001-03-17 23:00:00,-");
+}
+
+/// Without its lock, the next program that closes the database would take the log away from under it.
+TEST_F(UpdaterTest, LeavesItsCallersConnectionItsLock) {
+    ASSERT_EQ(go(), 0);
+    const Database held = Workspace().open(folder.path(name));
+    ASSERT_EQ(go(), 0);
+
+    QFile file(folder.path(name));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    struct flock lock {};
+    lock.l_type = F_WRLCK;
+    ASSERT_EQ(fcntl(file.handle(), F_OFD_GETLK, &lock), 0);
+    EXPECT_EQ(lock.l_type, F_RDLCK);
 }
 
 TEST_F(UpdaterTest, RefusesWhatIsNoMainDatabase) {
