@@ -73,24 +73,25 @@ void KeyedRows::collect(const Query &query, const std::vector<Value> &args) {
     Statement moment(m_db.connection(), "SELECT max(_rowid_) FROM " + m_table);
     moment.step();
 
-    QString sql = "SELECT _rowid_ FROM " + m_source;
-    if (!query.where.isEmpty()) sql += " WHERE (" + query.where + ')';
-    sql += " ORDER BY " + (query.order.isEmpty() ? "_rowid_" : query.order);
+    m_listSql =
+        "SELECT _rowid_ FROM " + m_source + " WHERE (" + (query.where.isEmpty() ? "1" : query.where) + ')';
+    m_args = args;
+    const QString sql = m_listSql + " ORDER BY " + (query.order.isEmpty() ? "_rowid_" : query.order);
     for (Statement ids(m_db.connection(), sql, args); ids.step();) {
         m_ids.push_back(sqlite3_column_int64(ids.handle(), 0));
         m_highestId = std::max(m_highestId, m_ids.back());
     }
+    m_newestListed = m_highestId;
     if (count() <= newest) {
-        for (const qint64 id : m_ids) isSameRecord(id);
+        for (const qint64 id : m_ids) noteKey(id, storedKey(id));
         return;
     }
     const Value range[] = {m_highestId - newest + 1, m_highestId};
-    sql = "SELECT _rowid_, " + m_keyFields.join(", ") + " FROM " + m_table + " WHERE _rowid_ BETWEEN ? AND ?";
+    const QString keysSql =
+        "SELECT _rowid_, " + m_keyFields.join(", ") + " FROM " + m_table + " WHERE _rowid_ BETWEEN ? AND ?";
     m_keys.reserve(newest);
-    for (Statement keys(m_db.connection(), sql, range); keys.step();) {
-        const size_t key = keyIn(keys);
-        m_keys.insert(sqlite3_column_int64(keys.handle(), 0), {key, key});
-    }
+    for (Statement keys(m_db.connection(), keysSql, range); keys.step();)
+        noteKey(sqlite3_column_int64(keys.handle(), 0), keyIn(keys));
 }
 
 // ---- Which record a row is ----
@@ -112,9 +113,23 @@ std::optional<size_t> KeyedRows::storedKey(qint64 id) const {
     return statement.step() ? std::optional(keyIn(statement)) : std::nullopt;
 }
 
+void KeyedRows::noteKey(qint64 id, std::optional<size_t> key) {
+    m_keys.insert(id, {key.value_or(0), key.value_or(0)});
+}
+
+/// For a record at first sight. No id is given out again while a higher one is in use. Where that may have
+/// happened, a record is taken only if opening the rows now would list it too.
+bool KeyedRows::belongsHere(qint64 id) const {
+    const std::optional<size_t> witness = storedKey(m_newestListed);
+    if (witness && m_keys.value(m_newestListed).is(*witness)) return true;
+    std::vector<Value> args = m_args;
+    args.push_back(id);
+    return Statement(m_db.connection(), m_listSql + " AND _rowid_ = ?", args).step();
+}
+
 /// Whether the id still leads to the record that it led to at first sight.
 bool KeyedRows::isSameRecord(qint64 id, std::optional<size_t> key) {
-    if (!m_keys.contains(id)) m_keys.insert(id, {key.value_or(0), key.value_or(0)});
+    if (!m_keys.contains(id)) noteKey(id, id > m_newestListed || belongsHere(id) ? key : std::nullopt);
     return key && m_keys[id].is(*key);
 }
 
@@ -213,7 +228,7 @@ void KeyedRows::insert(const Record &record, const Given &given) {
     const qint64 id = sqlite3_last_insert_rowid(sqlite3_db_handle(statement.handle()));
     if (id <= m_highestId) {  // a deleted row may have had it
         std::replace(m_ids.begin(), m_ids.end(), id, noRecord);
-        m_keys.remove(id);
+        noteKey(id, storedKey(id));
     }
     m_highestId = std::max(m_highestId, id);
     m_ids.push_back(id);

@@ -45,6 +45,8 @@ private:
     void collect(const Query &query, const std::vector<Value> &args);
     size_t keyIn(const Statement &statement) const;
     std::optional<size_t> storedKey(qint64 id) const;
+    void noteKey(qint64 id, std::optional<size_t> key);  // none: it is gone
+    bool belongsHere(qint64 id) const;
     bool isSameRecord(qint64 id, std::optional<size_t> key);  // the key that it has now
     bool isSameRecord(qint64 id) { return isSameRecord(id, storedKey(id)); }
     bool isSame(const Record &one, const Record &other) const;
@@ -52,7 +54,8 @@ private:
 
     Database m_db;
     QString m_table, m_source;  // quoted; the source is the table with what is shown beside it
-    QString m_readSql, m_keySql;
+    QString m_listSql, m_readSql, m_keySql;
+    std::vector<Value> m_args;  // of the condition
     Columns m_columns;
     int m_ownColumns = 0;  // the first ones are the table's
     QStringList m_keyFields;
@@ -60,6 +63,7 @@ private:
 
     std::deque<qint64> m_ids;
     qint64 m_highestId = 0;
+    qint64 m_newestListed = 0;  // the highest id when the rows were opened
     QHash<qint64, Key> m_keys;  // of the newest records, and of all that have been looked at
 
     std::optional<Record> m_defaults;

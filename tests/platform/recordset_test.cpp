@@ -170,6 +170,29 @@ TEST_F(RecordsetTest, NeverTakesAStrangerWithTheSameRowIdForItsRecord) {
     EXPECT_EQ(db.value("SELECT count(*) FROM Transactions"), 4);
 }
 
+TEST_F(RecordsetTest, ListsNoStrangerAmongOldRowsThatItHasNotLookedAt) {
+    db.execute("CREATE TABLE Fleet (Card TEXT PRIMARY KEY, Account TEXT)");
+    const QString fill =
+        "WITH N(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM N WHERE i < 3000) "
+        "INSERT INTO Fleet SELECT ?1 || i, ?1 FROM N";
+    db.execute(fill, "ours");
+    Recordset ours = db.edit("SELECT * FROM Fleet WHERE Account = ?", "ours");
+    Workspace other;
+    Database elsewhere = other.open(db.path());
+    elsewhere.execute("UPDATE Fleet SET Account = 'moved' WHERE Card = 'ours10'");
+    EXPECT_EQ(ours.valueAt(9, 1), "moved");
+
+    elsewhere.execute("DELETE FROM Fleet WHERE _rowid_ > 100");
+    elsewhere.execute(fill, "theirs");
+    EXPECT_EQ(ours.valueAt(99, 0), "ours100");
+    EXPECT_TRUE(ours.valueAt(100, 0).isNull());
+    EXPECT_FALSE(ours.findFirst("Account = 'theirs'"));
+    ours.moveTo(qint64(200));
+    EXPECT_EQ(errorOf([&] { ours.edit(); }), ErrorNumber::RecordDeleted);
+    ours.remove();
+    EXPECT_EQ(db.value("SELECT count(*) FROM Fleet WHERE Account = 'theirs'"), 3000);
+}
+
 TEST_F(RecordsetTest, DropsNoEditSilently) {
     Recordset cards = db.edit("Card");
     cards["Name"] = "Changed";
