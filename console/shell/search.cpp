@@ -20,6 +20,9 @@ Search Search::forText(const QString &typed, const QString &field, FieldType typ
     const QString column = names.join('.');
 
     const Value value = typedValue(typed, type);
+    const auto *moment = std::get_if<Moment>(&value.data());
+    if (match == Match::WholeField && moment && !moment->time.isValid())  // a day, at whatever time
+        return {column + " >= ? AND " + column + " < ?", {moment->date, moment->date.addDays(1)}};
     const bool isText = type == FieldType::Text || type == FieldType::Memo;
     if (type == FieldType::YesNo || (match == Match::WholeField && !isText))
         return {column + " = ?", {value}};

@@ -16,7 +16,7 @@ protected:
         db.execute(
             "INSERT INTO Account (AcctNum, Name, NumberOfCards, OpenDate, Deleted) VALUES"
             " ('1', 'ABC Haulage', 12, '2026-02-28', 0), ('2', 'O''Brien & Co', 2, '2025-02-28', 1),"
-            " ('3', 'Cab MÜLLER', 120, NULL, 0), ('4', 'abc haulage', 21, '2026-02-28', 1)");
+            " ('3', 'Cab MÜLLER', 120, NULL, 0), ('4', 'abc haulage', 21, '2026-02-28 07:35:00', 1)");
         editor.tab = RecordEditor::Accounts;
         editor.rows.open(db.edit("SELECT * FROM Account ORDER BY AcctNum"));
         find = std::make_unique<frmFind>(editor);
