@@ -182,13 +182,17 @@ void RecordTab::tellWhyNotSaved(const Error &error) {
         case ErrorNumber::RecordDeleted:
             return tellThatRecordIsGone();
         case ErrorNumber::RecordChanged:
-            return showMessage(this,
-                               "Another user has changed this record while you were editing it.\n\n"
-                               "Save again to keep your changes, or cancel to see the other user's.",
-                               QMessageBox::Warning);
+            return tellThatRecordIsChanged(this);
         default:
             showErrors("frmtabs/" + m_prefix + "TabFormSave", [&] { throw error; });
     }
+}
+
+void tellThatRecordIsChanged(QWidget *window) {
+    showMessage(window,
+                "Another user has changed this record while you were editing it.\n\n"
+                "Save again to keep your changes, or cancel to see the other user's.",
+                QMessageBox::Warning);
 }
 
 void RecordTab::tellThatRecordIsGone() {

@@ -32,7 +32,7 @@ public:
 
     DataSource &source() { return m_source; }
     const DataSource &source() const { return m_source; }
-    Grid &grid() { return *m_grid; }
+    Grid &grid() const { return *m_grid; }
 
     bool isNew() const;      // a record is being added
     bool isChanged() const;  // the record has unsaved edits
@@ -112,5 +112,8 @@ private:
     QString m_sortField;
     bool m_outdated = false;
 };
+
+/// After a save that failed with RecordChanged.
+void tellThatRecordIsChanged(QWidget *window);
 
 }  // namespace console

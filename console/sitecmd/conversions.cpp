@@ -75,6 +75,9 @@ void Conversions::importCaptures(const QStringList &files) {
 }
 
 void Conversions::importIncomplete() {
+    RecordEditor *editor = m_main.recordEditor();
+    const bool mends = editor && editor->state().transactionMode == TransactionMode::Incomplete;
+    if (mends && !editor->SaveAnyChangeHasBeenMade()) return;  // or it would go in as it was before
     if (m_slot.run({"frmMain/mnuUtilImpIncomplete_Click"}, &Transmute::ImportIncomplete) != Done) return;
     thenInEditor(readTransactions);
     thenInEditor([](RecordEditor &editor) {

@@ -1,5 +1,6 @@
 #include "frmuserprompts.h"
 
+#include "console/editor/recordtab.h"
 #include "texts/console/common.h"
 #include "texts/console/transactions.h"
 
@@ -80,16 +81,23 @@ QString frmUserPrompts::GetCurrentCaption(const QString &promptId) const {
 }
 
 bool frmUserPrompts::SaveTheForm() {
-    return showErrors("frmUserPrompts/SaveTheForm", [this] {
+    try {
         for (const Box &box : m_boxes) {
             if (!box.control->isModified()) continue;
             const QString entered = box.control->text();
             m_transactions.rows()[box.field] = entered.isEmpty() ? Value() : Value(box.prefix + entered);
         }
         m_transactions.save();
-        fields().setChanged(false);
-        m_apply->setEnabled(false);
-    });
+    } catch (const Error &error) {
+        if (error.number() == ErrorNumber::RecordChanged)
+            tellThatRecordIsChanged(this);
+        else
+            showErrors("frmUserPrompts/SaveTheForm", [&] { throw error; });
+        return false;
+    }
+    fields().setChanged(false);
+    m_apply->setEnabled(false);
+    return true;
 }
 
 }  // namespace console

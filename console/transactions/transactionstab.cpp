@@ -8,8 +8,11 @@
 #include "texts/console/menus.h"
 #include "texts/console/transactions.h"
 
+#include <QHeaderView>
+#include <QLayout>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QScrollBar>
 
 namespace console {
 
@@ -149,6 +152,13 @@ LayoutItem TransactionsTab::content() {
     return column({&grid(), row({where, what, who}), row({flags, reason}), row(commands)});
 }
 
+/// Wide enough for all columns: an odometer that is cut off reads as another one.
+QSize TransactionsTab::sizeHint() const {
+    const int around =
+        layout()->contentsMargins().left() * 2 + grid().verticalScrollBar()->sizeHint().width();
+    return RecordTab::sizeHint().expandedTo({grid().horizontalHeader()->length() + around + 4, 0});
+}
+
 // ---- Views ----
 
 bool TransactionsTab::transExistIncomplete() const {
@@ -240,7 +250,7 @@ void TransactionsTab::transControlLock() {
     m_reason->setVisible(*view().reason);
     m_pollDate->setVisible(m_mode == TransactionMode::Incomplete);
 
-    m_export->setEnabled(context().siteCommands && source().count() > 0 && !isNew());
+    m_export->setEnabled(source().count() > 0 && !isNew());
     m_prompts->setEnabled(false);
     if (source().hasRow() && !isNew()) TWUtility::SetTransCmdButtons(source().rows(), *m_prompts);
 }

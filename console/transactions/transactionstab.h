@@ -26,6 +26,7 @@ public:
     void focusOdometer() override;
     void enterMode(TransactionMode mode) override;
 
+    QSize sizeHint() const override;
     QString statusText() const override;
     void followSettings() override { transControlLock(); }
 

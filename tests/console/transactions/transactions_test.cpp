@@ -215,6 +215,16 @@ TEST_F(Transactions, AnIncompleteOneIsMendedAndDeletedInItsOwnTable) {
     EXPECT_EQ(value("SELECT count(*) FROM Transactions"), 4);
 }
 
+TEST_F(Transactions, TheIncompleteOnesAreNotImportedBehindAnUnsavedCorrection) {
+    run("mnuEditImCompleted");
+    enter("transTxtQty", "12");
+    answer = QMessageBox::Cancel;
+    run("mnuUtilImpImcomplete");
+    EXPECT_EQ(messages.size(), 1);
+    EXPECT_EQ(row("Reason", "TransIncomplete"), "Unknown card|No date");
+    EXPECT_EQ(shown("transTxtQty"), "12");
+}
+
 TEST_F(Transactions, PromptAnswersGoToTheirOwnRow) {
     SystemSettingsFlags.AnyMulti = true;
     run("mnuEditImCompleted");
