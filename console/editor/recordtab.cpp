@@ -74,11 +74,13 @@ QString RecordTab::statusText() const {
 }
 
 void RecordTab::updateState() {
+    const auto *pressed = qobject_cast<QPushButton *>(focusWidget());
     m_addButton->setText(text(isChanged() ? Text::Save : Text::New));
     m_addButton->setEnabled(canAddOrSave());
     m_deleteButton->setEnabled(canDelete());
     m_cancelButton->setEnabled(canCancel());
     m_grid->setEnabled(!isNew());
+    if (pressed && !pressed->isEnabled()) m_grid->setFocus();  // not whatever button comes next
     emit stateChanged();
 }
 

@@ -24,7 +24,8 @@ const RecordTab::Texts transactionTexts = {.caption = Text::TransactionsCaption,
                                            .browsing = Text::BrowsingTransactions,
                                            .changed = Text::TransactionChanged,
                                            .adding = Text::AddingTransaction,
-                                           .saving = Text::SavingTransaction};
+                                           .saving = Text::SavingTransaction,
+                                           .helpPage = "transactions"};
 
 /// With so many decimals, or with all of them where it has more.
 template <int decimals>
