@@ -33,13 +33,7 @@ static std::unique_ptr<Reports> reports(frmMain &main) {
 }
 
 Modules consoleModules() {
-    Modules modules;
-    modules.configuration = makeConfiguration;
-    modules.equipment = makeEquipment;
-    modules.recordEditor = recordEditor;
-    modules.siteCommands = siteCommands;
-    modules.reports = reports;
-    return modules;
+    return {recordEditor, siteCommands, reports, makeEquipment, makeConfiguration};
 }
 
 }  // namespace console

@@ -17,7 +17,7 @@ struct TabContext {
     Database db;
     RecordNews &news;
 
-    // Null where the console has none.
+    // Null only for a tab that stands alone, without a console.
     SiteCommands *siteCommands = nullptr;
     Equipment *equipment = nullptr;
     Configuration *configuration = nullptr;

@@ -71,7 +71,6 @@ void Commands::add(const QString &name, QAction *action, bool enabled) {
 
 void Commands::provide(const QString &name, std::function<void()> run) {
     command(name).run = std::move(run);
-    update(command(name));
     for (const ToolButton &button : toolButtons()) {
         if (name == button.item) provide(button.key, [this, name] { this->run(name); });
     }
@@ -104,8 +103,8 @@ void Commands::setLocked(const QStringList &names, bool locked) {
 
 void Commands::update(const Command &command) {
     const QMenu *menu = command.action->menu();
-    const bool built = menu ? !menu->isEmpty() : bool(command.run);
-    command.action->setEnabled(command.enabled && !command.locked && built);
+    const bool isEmpty = menu && menu->isEmpty();
+    command.action->setEnabled(command.enabled && !command.locked && !isEmpty);
 }
 
 bool Commands::isChecked(const QString &name) const {

@@ -13,8 +13,7 @@ class QToolBar;
 namespace console {
 
 /// The main window's commands: its menu items and toolbar buttons, addressed by their names
-/// ("mnuEditFind", "twFind"). A command can be chosen once provide() has told what it does; until
-/// then its item is there and disabled, whatever is asked for it.
+/// ("mnuEditFind", "twFind"). The console's parts tell with provide() what each does.
 class Commands : public QObject {
     Q_OBJECT
 public:

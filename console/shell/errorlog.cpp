@@ -37,9 +37,7 @@ frmErrLog::frmErrLog(const QString &caption, const QString &fileName)
       m_caption(caption),
       m_fileName(fileName) {
     setAttribute(Qt::WA_DeleteOnClose);
-    QAction *print = menus().addAction(text(Text::PrintLog), this, [this] { this->print(); });
-    print->setObjectName("mnuErrLogPrint");
-    print->setEnabled(gMainForm && gMainForm->reports());
+    menus().addAction(text(Text::PrintLog), this, [this] { print(); })->setObjectName("mnuErrLogPrint");
     menus()
         .addAction(text(Text::EmptyLog), this, [this] { DeleteAllRecords(); })
         ->setObjectName("mnuErrClear");
@@ -51,7 +49,7 @@ frmErrLog::frmErrLog(const QString &caption, const QString &fileName)
 
 void frmErrLog::print() {
     showErrors("frmErrLog/mnuErrLogPrint_Click",
-               [this] { gMainForm->reports()->PrintErrorLog(layoutName(), m_fileName); });
+               [this] { gMainForm->reports().PrintErrorLog(layoutName(), m_fileName); });
 }
 
 void frmErrLog::exit() {

@@ -18,7 +18,7 @@ namespace console {
 
 FileCommands::FileCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
     m_commands.provide("mnuFileOpen", [this] { open(); });
-    if (m_main.configuration()) m_commands.provide("mnuFileArchive", [this] { archive(); });
+    m_commands.provide("mnuFileArchive", [this] { archive(); });
     m_commands.provide("mnuFileBackup", [this] { HFWBackupDB(m_main.registry()); });
     m_commands.provide("mnuFileCmpt", [this] { compact(); });
     m_commands.provide("mnuFileRepair", [this] {
@@ -59,7 +59,7 @@ bool useDatabase(const QString &path, frmMain &main) {
 }
 
 void FileCommands::archive() {
-    m_main.configuration()->archive(&m_main);
+    m_main.configuration().archive(&m_main);
     RecordEditor *editor = m_main.recordEditor();
     if (!editor) return;
     const TransactionMode mode = editor->state().transactionMode;
@@ -76,7 +76,7 @@ bool FileCommands::mayCloseEditor() const {
 
 void FileCommands::compact() {
     if (!mayCloseEditor()) return;
-    if (m_main.reports() && m_main.reports()->isLinked()) m_main.reports()->closeReporter();
+    if (m_main.reports().isLinked()) m_main.reports().closeReporter();
     HFWCompactDB(m_main);
 }
 

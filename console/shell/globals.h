@@ -12,7 +12,7 @@ class frmMain;
 
 /// What every window of the console shares while it runs. The main window sets it when it loads.
 
-extern std::unique_ptr<Workspace> gWorkspace;  // "MainWS", on which every window opens gDBPath
+extern std::unique_ptr<Workspace> gWorkspace;  // "MainWS", on which gDBPath is opened for each window
 extern frmMain *gMainForm;
 extern std::unique_ptr<Transmute> gConverter;  // while a conversion runs; there is one at a time
 

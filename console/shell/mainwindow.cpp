@@ -26,12 +26,10 @@
 namespace console {
 
 /// Makes one of the console's parts, whose in-process component may be missing.
-template <class Part, class... Args>
-static std::unique_ptr<Part> make(const std::function<std::unique_ptr<Part>(Args...)> &maker,
-                                  TextEntry componentText, std::type_identity_t<Args>... args) {
-    if (!maker) return nullptr;
+template <class Maker>
+static auto make(const Maker &maker, TextEntry componentText, frmMain &main) {
     try {
-        return maker(args...);
+        return maker(main);
     } catch (const Error &error) {
         if (error.number() != ErrorNumber::ComponentMissing) throw;
         throw Error(error.number(), text(componentText) + " " + text(Text::IsMissing));
@@ -54,11 +52,11 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
             [this](const QString &caption) { showStatus(menuHelp(caption)); });
 
     m_windowList.loadRecentWindows();
-    if (hasRecordEditor()) provideEditCommands(*this);
+    provideEditCommands(*this);
     m_siteCommands = make(m_modules.siteCommands, Text::ConduitFile, *this);
     m_reports = make(m_modules.reports, Text::RubricFile, *this);
-    m_equipment = make(m_modules.equipment, {}, *this);
-    m_configuration = make(m_modules.configuration, {});
+    m_equipment = m_modules.equipment(*this);
+    m_configuration = m_modules.configuration();
     m_file = std::make_unique<FileCommands>(*this);
     gViewStatusBar = consoleSettings.number("ViewStatusBar", 1);
     m_view = std::make_unique<ViewCommands>(*this);
@@ -74,8 +72,7 @@ frmMain::~frmMain() {
 }
 
 RecordEditor *frmMain::recordEditor() {
-    if (m_recordEditor || m_makingEditor || AllFormsClosing || !hasRecordEditor())
-        return m_recordEditor.get();
+    if (m_recordEditor || m_makingEditor || AllFormsClosing) return m_recordEditor.get();
     const QScopedValueRollback making(m_makingEditor, true);  // while it loads it may ask for itself
     m_recordEditor = m_modules.recordEditor(*this);
     updateCommands();
@@ -176,14 +173,13 @@ static bool confirmed(QWidget *window, TextEntry question) {
 
 bool frmMain::mayClose() {
     if (m_recordEditor && !m_recordEditor->SaveAnyChangeHasBeenMade()) return false;
-    if (m_reports && m_reports->isBusy() && !confirmed(this, Text::ReporterBusy)) return false;
-    if (m_siteCommands && m_siteCommands->isServerBusy() && !confirmed(this, Text::CommunicationActive))
-        return false;
+    if (m_reports->isBusy() && !confirmed(this, Text::ReporterBusy)) return false;
+    if (m_siteCommands->isServerBusy() && !confirmed(this, Text::CommunicationActive)) return false;
     if (gConverter) {
         if (gConverter->Cancel()) return false;
         gClosing = true;
     }
-    if (m_siteCommands && m_siteCommands->isServerLoaded()) m_siteCommands->leaveServer();
+    if (m_siteCommands->isServerLoaded()) m_siteCommands->leaveServer();
     return true;
 }
 
@@ -195,12 +191,12 @@ void frmMain::unload() {
     logErrors(
         "frmMain/Form_Unload",
         [this] {
-            if (m_reports && m_reports->isLinked()) m_reports->closeReporter();
+            if (m_reports->isLinked()) m_reports->closeReporter();
         },
         [] { waitFor(3000); },  // the other programs may answer
         [this] { backUpWhenDue(); }, [this] { m_windowList.SaveRecentWindows(); },
         [this] {
-            if (m_reports && SystemSettingsFlags.UsePrevReportParams) m_reports->SaveCannedRptParams();
+            if (SystemSettingsFlags.UsePrevReportParams) m_reports->SaveCannedRptParams();
         },
         [this] { UnloadAllForms(); });
 }

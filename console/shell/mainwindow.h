@@ -26,14 +26,13 @@ public:
     RegistryInfo &registry() { return m_registry; }
     WindowList &windowList() { return m_windowList; }
 
-    /// Made, without being shown, when it is first asked for; null while the console has none.
+    /// Made, without being shown, when it is first asked for. Null while it loads or all windows close.
     RecordEditor *recordEditor();
-    bool hasRecordEditor() const { return bool(m_modules.recordEditor); }
     void showStatus(const QString &status);  // in the record editor's status bar, while there is one
-    SiteCommands *siteCommands() const { return m_siteCommands.get(); }
-    Reports *reports() const { return m_reports.get(); }
-    Equipment *equipment() const { return m_equipment.get(); }
-    Configuration *configuration() const { return m_configuration.get(); }
+    SiteCommands &siteCommands() const { return *m_siteCommands; }
+    Reports &reports() const { return *m_reports; }
+    Equipment &equipment() const { return *m_equipment; }
+    Configuration &configuration() const { return *m_configuration; }
 
     bool AllFormsClosing = false;  // the record editor closes for good, instead of hiding
 

@@ -137,7 +137,6 @@ constexpr MenuItem Menus[] = {
 
 constexpr int Pressable = ToolButton::Checkable;
 
-// Their positions count: others know button 4 as "DefCard".
 constexpr ToolButton Buttons[] = {
     {},
     {"Export", Text::ToolExport, "mnuFileExport", "export", Pressable},

@@ -13,8 +13,7 @@ class Reports;
 class SiteCommands;
 
 /// The parts of the console that live in folders of their own. The main window makes each when it
-/// loads, through the function that stands here; while there is none, its commands are disabled.
-/// The console's own list is in console/modules.cpp.
+/// loads, through the function that stands here. The console's own list is in console/modules.cpp.
 struct Modules {
     std::function<std::unique_ptr<RecordEditor>(frmMain &)> recordEditor;
     std::function<std::unique_ptr<SiteCommands>(frmMain &)> siteCommands;

@@ -26,7 +26,7 @@ static void chooseDatabase(RegistryInfo &registry, const Modules &modules, const
     while (ask(nullptr, why, QMessageBox::Ok | QMessageBox::Help, QMessageBox::Critical) == QMessageBox::Help)
         readHelp("startup");
 
-    if (modules.configuration) modules.configuration()->chooseDatabase(registry);
+    modules.configuration()->chooseDatabase(registry);
 }
 
 static bool findDatabase(RegistryInfo &registry, const Modules &modules) {

@@ -48,16 +48,13 @@ constexpr Log ErrorLogs[] = {
 }  // namespace
 
 ViewCommands::ViewCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
-    if (m_main.hasRecordEditor()) provideRecordEditor();
-    if (m_main.configuration()) provideCodeTables();
+    provideRecordEditor();
+    provideCodeTables();
     provideLogs();
-
-    if (Equipment *equipment = m_main.equipment()) {
-        m_commands.provide("mnuViewFuelProv", [equipment] { equipment->showFuelProviders(); });
-        m_commands.provide("mnuViewGT", [this, equipment] {
-            equipment->showSiteGaugeData(m_commands.action("mnuViewGT")->text().remove('&'));
-        });
-    }
+    m_commands.provide("mnuViewFuelProv", [this] { m_main.equipment().showFuelProviders(); });
+    m_commands.provide("mnuViewGT", [this] {
+        m_main.equipment().showSiteGaugeData(withoutAccessKey(m_commands.action("mnuViewGT")->text()));
+    });
 
     QMenu *windows = m_commands.menu("mnuWindows");
     for (int i = 0; i < WindowList::Size; ++i) {
@@ -113,12 +110,12 @@ void ViewCommands::showEditor(RecordEditor::Tab tab) {
 }
 
 void ViewCommands::editCodeTable(int table) {
-    if (m_main.configuration()->editCodeTable(table, &m_main) && m_main.recordEditor())
+    if (m_main.configuration().editCodeTable(table, &m_main) && m_main.recordEditor())
         m_main.recordEditor()->cards().CardTabSupListBoxUpdate();
 }
 
 void ViewCommands::editOptions() {
-    m_main.configuration()->editOptions(&m_main);
+    m_main.configuration().editOptions(&m_main);
     if (!gDefaultDBChanged) return;
     gDefaultDBChanged = false;
     if (ask(&m_main, text(Text::OtherDatabaseSelected)) == QMessageBox::Yes)

@@ -34,7 +34,7 @@ protected:
     }
 
     void load() {
-        Modules modules;
+        Modules modules = fakeModules();
         modules.recordEditor = [this](frmMain &) {
             auto editor = std::make_unique<FakeEditor>(asked);
             editor->badOdometers = true;
@@ -64,7 +64,7 @@ protected:
         reply("501;001");
     }
     void settle() {
-        ASSERT_TRUE(waitUntil([&] { return !main->reports()->isBusy(); }, patience));
+        ASSERT_TRUE(waitUntil([&] { return !main->reports().isBusy(); }, patience));
     }
 
     QStringList asked;
@@ -77,18 +77,18 @@ protected:
 TEST_F(ReportsTest, RequestsFollowOneOpeningAndNoneIsLost) {
     entry("Card List")->trigger();
     entry("Prompts")->trigger();
-    main->reports()->PrintErrorLog("eRun Time Errors.vsr", "HFWErr.mdb");
+    main->reports().PrintErrorLog("eRun Time Errors.vsr", "HFWErr.mdb");
     confirmOpening();
     EXPECT_EQ(request(), "302;cCard List.vsr;C;V;0*;9*");
     EXPECT_EQ(request(), "302;sPrompts.vsr;V");
     EXPECT_EQ(request(), "304;eRun Time Errors.vsr;P;HFWErr.mdb");
-    EXPECT_TRUE(main->reports()->isBusy());
+    EXPECT_TRUE(main->reports().isBusy());
     reply("501;302");
     reply("501;302");
     settle();
     EXPECT_EQ(told, QStringList());
 
-    main->reports()->closeReporter();
+    main->reports().closeReporter();
     main->commands().run("mnuRptOpen");
     EXPECT_EQ(request(), "149");
     reply("502;945;too late");
@@ -109,15 +109,15 @@ TEST_F(ReportsTest, FailuresAreShownAndTheNextReportStillRuns) {
         {"149", "Reporter closed before", false},
     };
     for (const auto &[failure, shown, staysOpen] : cases) {
-        const bool wasOpen = main->reports()->isLinked();
+        const bool wasOpen = main->reports().isLinked();
         entry("Prompts")->trigger();
         if (!wasOpen) confirmOpening();
         EXPECT_EQ(request(), "302;sPrompts.vsr;V");
         reply(failure);
         ASSERT_TRUE(waitUntil([&] { return !told.isEmpty(); }, patience));
         EXPECT_TRUE(told.takeFirst().contains(shown)) << failure;
-        EXPECT_FALSE(main->reports()->isBusy());
-        EXPECT_EQ(main->reports()->isLinked(), staysOpen) << failure;
+        EXPECT_FALSE(main->reports().isBusy());
+        EXPECT_EQ(main->reports().isLinked(), staysOpen) << failure;
     }
 }
 
@@ -129,8 +129,8 @@ TEST_F(ReportsTest, TheRealRunnerIsStartedUnseenAndAgainAfterItDied) {
         settle();
         EXPECT_EQ(told, QStringList());
         if (life == 0) tallix.kill();
-        if (life == 1) main->reports()->closeReporter();
-        ASSERT_TRUE(waitUntil([&] { return !main->reports()->isLinked() && tallix.processes().isEmpty(); },
+        if (life == 1) main->reports().closeReporter();
+        ASSERT_TRUE(waitUntil([&] { return !main->reports().isLinked() && tallix.processes().isEmpty(); },
                               patience));
     }
     EXPECT_TRUE(fileExists(gDBFolder + "LastReport.rpt"));
@@ -147,13 +147,13 @@ TEST_F(ReportsTest, NothingIsSentAfterANoACancelOrAFailedDialog) {
 
     EXPECT_TRUE(told.value(0).startsWith("Warning!"));
     EXPECT_EQ(told.mid(1), QStringList("Err#: 6669 Wrong"));
-    EXPECT_FALSE(main->reports()->isLinked());
+    EXPECT_FALSE(main->reports().isLinked());
 }
 
 TEST_F(ReportsTest, CriteriaAreRememberedForTheNextStart) {
     criteria->chosen = ";A;V;1;2;previous month;previous month";
     entry("Site Totals")->trigger();
-    main->reports()->SaveCannedRptParams();
+    main->reports().SaveCannedRptParams();
     load();
 
     criteria->chosen.clear();

@@ -96,14 +96,14 @@ TEST_F(Maintenance, AFailedBackupKeepsTheLastGoodOne) {
 TEST_F(Maintenance, BacksUpAtTheEndOfTheConsoleWhenItIsDue) {
     QDir().mkpath(backup);
     registry.AssignBkpFrequency = 1;
-    frmMain(Modules(), registry).close();
+    frmMain(fakeModules(), registry).close();
     EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
     EXPECT_EQ(RegistryInfo::load().AssignLastTimeBackup, QDate::currentDate());
 }
 
 TEST_F(Maintenance, CompactsAndRepairsUnlessAnotherProgramHasTheDatabaseOpen) {
     QStringList asked;
-    Modules modules;
+    Modules modules = fakeModules();
     modules.recordEditor = [&](frmMain &) {
         auto editor = std::make_unique<FakeEditor>(asked);
         editor->rows.open(database().edit("Site"));

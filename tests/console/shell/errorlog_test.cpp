@@ -105,7 +105,7 @@ TEST_F(ErrorLog, PrintsTheTableThatItShows) {
         QStringList &printed;
     };
     QStringList printed;
-    Modules modules;
+    Modules modules = fakeModules();
     modules.reports = [&](frmMain &) { return std::make_unique<Printer>(printed); };
     frmMain main(modules, RegistryInfo());
     main.commands().action("mnuViewHFW")->trigger();

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "console/config/configuration.h"
 #include "console/editor/recordnews.h"
+#include "console/equipment/equipment.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
 #include "console/shell/recordeditor.h"
@@ -117,3 +119,11 @@ struct FakeReports : Reports {
 
     bool busy = false;
 };
+
+/// The console's list, with fakes for the parts that need a database or another program to load.
+inline Modules fakeModules() {
+    static QStringList unread;
+    return {[](frmMain &) { return std::make_unique<FakeEditor>(unread); },
+            [](frmMain &) { return std::make_unique<FakeSiteCommands>(unread); },
+            [](frmMain &) { return std::make_unique<FakeReports>(); }, makeEquipment, makeConfiguration};
+}

@@ -49,18 +49,13 @@ protected:
     FakeEditor *editor = nullptr;
     FakeSiteCommands *sites = nullptr;
     FakeReports *reports = nullptr;
-    Modules modules;
+    Modules modules = fakeModules();
     std::unique_ptr<frmMain> main;
 };
 }  // namespace
 
-TEST_F(MainWindow, OffersWhatIsBuilt) {
-    EXPECT_TRUE(enabled("mnuViewSite"));
-    EXPECT_FALSE(enabled("mnuUtilPoll"));
-    main->commands().setEnabled("mnuUtilPoll", true);
-    EXPECT_FALSE(enabled("mnuUtilPoll")) << "nobody has told what it does";
+TEST_F(MainWindow, AButtonRunsItsMenuItem) {
     main->commands().provide("mnuUtilPoll", [this] { asked += "poll"; });
-    EXPECT_TRUE(enabled("mnuUtilPoll"));
     click("Poll");
     EXPECT_EQ(asked, QStringList("poll"));
 }

@@ -1,10 +1,10 @@
 #include "console/shell/startup.h"
-#include "console/config/configuration.h"
 #include "console/config/frmoptions.h"
 #include "console/shell/common.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
 #include "console/shell/sitecommands.h"
+#include "fakes.h"
 #include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/waits.h"
@@ -30,7 +30,6 @@ class StartUp : public testing::Test {
 protected:
     StartUp() {
         QFile(Settings::file()).remove();
-        modules.configuration = makeConfiguration;
         QObject::connect(&watch, &QTimer::timeout, [this] {
             auto *options = qobject_cast<frmOptions *>(QApplication::activeModalWidget());
             if (!options) return;
@@ -48,7 +47,7 @@ protected:
     }
 
     QTemporaryDir folder;
-    Modules modules;
+    Modules modules = fakeModules();
     QString chosen;
     QStringList told;
     QTimer watch;

@@ -44,7 +44,7 @@ int main(int argc, char **argv) {
         QObject::connect(&input, &QSocketNotifier::activated, [&] {
             char key;
             if (read(STDIN_FILENO, &key, 1) != 1) return QApplication::exit();
-            main.siteCommands()->RequestToGetTransFromTab(argv[2]);
+            main.siteCommands().RequestToGetTransFromTab(argv[2]);
         });
         QApplication::exec();
     }

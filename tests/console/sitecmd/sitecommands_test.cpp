@@ -48,7 +48,7 @@ class SiteCommandsTest : public Workplace {
 protected:
     SiteCommandsTest() {
         SystemSettingsFlags = {.Corvanetime = {}, .AutoImportAfterDwnld = true, .Days2SaveTrans = "3"};
-        Modules modules;
+        Modules modules = fakeModules();
         modules.recordEditor = [this](frmMain &) {
             return std::unique_ptr<RecordEditor>(editor = new FakeEditor(asked));
         };
@@ -112,8 +112,8 @@ TEST_F(SiteCommandsTest, EachCommandDoesItsWork) {
         {"mnuFileDOS", "migrate, read again, options, captions"},
     };
     for (const auto &[command, work] : commands) EXPECT_EQ(choose(command), work);
-    main->siteCommands()->exportTransactions("AutoKey > 0", true);
-    main->siteCommands()->RequestToGetTransFromTab("004");
+    main->siteCommands().exportTransactions("AutoKey > 0", true);
+    main->siteCommands().RequestToGetTransFromTab("004");
     EXPECT_EQ(settle(), "export AutoKey > 0 incomplete, 201 004");
     EXPECT_EQ(told, QStringList());
 }
@@ -125,7 +125,7 @@ TEST_F(SiteCommandsTest, TheButtonsFollowTheLinkAndABusyServerGetsNoCommand) {
     EXPECT_EQ(choose("Poll"), "");
     EXPECT_TRUE(choose("Disconnect").startsWith("115"));
     after({.Status = TWComDLL::Cancelled, .exeCmd = "115"});
-    EXPECT_TRUE(main->siteCommands()->isServerBusy());
+    EXPECT_TRUE(main->siteCommands().isServerBusy());
     after({.Status = TWComDLL::Critical, .exeCmd = "201"});
 
     client->ComTerminalOpened();
