@@ -99,7 +99,7 @@ void ReportMenus::SaveCannedRptParams() {
 }
 
 void ReportMenus::PrintErrorLog(const QString &layout, const QString &database) {
-    myReport.printErrorLog(layout, database);
+    myReport.printLog(layout, database);
 }
 
 }  // namespace console

@@ -26,7 +26,7 @@ void TWReporter::runReport(const QString &layout, const QString &parameters) {
     CmdForReporter({protocolMessage(CMD_OPEN_CANNED, layout + parameters), ReporterLink::Report});
 }
 
-void TWReporter::printErrorLog(const QString &layout, const QString &database) {
+void TWReporter::printLog(const QString &layout, const QString &database) {
     CmdForReporter({protocolMessage(CMD_OPEN_CANNED_ERR, layout, "P", database), ReporterLink::Report});
 }
 

@@ -15,7 +15,7 @@ public:
 
     void showReporter();
     void runReport(const QString &layout, const QString &parameters);
-    void printErrorLog(const QString &layout, const QString &database);
+    void printLog(const QString &layout, const QString &database);
     void close();
 
     bool isOpen() const { return m_state != Closed; }

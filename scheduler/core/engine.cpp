@@ -67,8 +67,8 @@ void Engine::chooseNext() {
         const auto prepared = prepareJob(m_event);
         const auto *obstacle = std::get_if<Obstacle>(&prepared);
         if (!obstacle || obstacle->cause == Obstacle::BusyDatabase) return setState(Waiting);
-        logError(obstacle->description, "KELT/KELTEvent/SetValues()");
-        logError("Invalid event: '" + m_event.Name + "', disabled.", "KELT/frmMain/Reschedule()");
+        logFailure(obstacle->description, "KELT/KELTEvent/SetValues()");
+        logFailure("Invalid event: '" + m_event.Name + "', disabled.", "KELT/frmMain/Reschedule()");
         endTurn(Text::ResultFailed, true);
     }
 }
@@ -77,13 +77,13 @@ void Engine::StartCurrentEvent() {
     auto prepared = prepareJob(m_event);
     if (const auto *obstacle = std::get_if<Obstacle>(&prepared)) return refuse(*obstacle);
     if (m_event.Parameters.isEmpty()) {
-        logError("Empty Parameters Field in Database");
+        logFailure("Empty Parameters Field in Database");
         return runEnded(Text::ResultFailed);
     }
     m_run.reset();
     m_run = makeRun({std::get<Job>(std::move(prepared)), m_services, *this});
     if (!m_run) {
-        logError(text(Text::TypeUnknown));
+        logFailure(text(Text::TypeUnknown));
         return runEnded(Text::ResultFailed);
     }
     setState(Executing);
@@ -92,9 +92,9 @@ void Engine::StartCurrentEvent() {
 
 void Engine::refuse(const Obstacle &obstacle) {
     const QString because = "Invalid event: '" + m_event.Name + "', disabled (because of Halcyon DataBase ";
-    logError(obstacle.cause == Obstacle::NoDatabase    ? because + "does not exist)."
-             : obstacle.cause == Obstacle::BadDatabase ? because + "errors)."
-                                                       : obstacle.description);
+    logFailure(obstacle.cause == Obstacle::NoDatabase    ? because + "does not exist)."
+               : obstacle.cause == Obstacle::BadDatabase ? because + "errors)."
+                                                         : obstacle.description);
     endTurn(Text::ResultFailed, obstacle.cause != Obstacle::BusyDatabase);
     Reschedule();
 }
@@ -135,7 +135,7 @@ void Engine::setState(State state) {
     emit stateChanged();
 }
 
-void Engine::logError(const QString &description, const QString &source) {
+void Engine::logFailure(const QString &description, const QString &source) {
     LogError(0, description, "R", m_services.ErrLogPath, source);
 }
 

@@ -41,7 +41,7 @@ private:
     bool withSchedule(const std::function<void()> &work);
     bool isRunning() const { return m_state >= Executing; }
     void setState(State state);
-    void logError(const QString &description, const QString &source = {});
+    void logFailure(const QString &description, const QString &source = {});
 
     void runEnded(TextEntry result) override;
     void runDelays(bool delays) override { setState(delays ? Delaying : Executing); }

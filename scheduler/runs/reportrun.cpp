@@ -54,7 +54,7 @@ void KELTReportPrinter::printNext() {
 void KELTReportPrinter::request(const QString &command, int minutes) {
     m_command = command;
     StartWatchDog(minutes, [this] {
-        logError(0, "Timed-out Reporter: " + m_command);
+        logFailure(0, "Timed-out Reporter: " + m_command);
         leave();
     });
     if (send(command)) return;
@@ -67,7 +67,7 @@ bool KELTReportPrinter::send(const QString &command) {
         m_services.reporter.send(command, ReporterLink::Session, m_event.Name);
         return true;
     } catch (const Error &error) {
-        logError(error.number(), error.text());
+        logFailure(error.number(), error.text());
         return false;
     }
 }
@@ -99,7 +99,7 @@ void KELTReportPrinter::refused(const ReporterReply &reply) {
     logReply(reply, m_command.left(3), protocolText(reply.error));
     if (!isOpening()) {
         fail();
-        logError(reply.error, reply.text, "KELT/frmMain/sktRadEvavRprtr_ReceiveMessage()");
+        logFailure(reply.error, reply.text, "KELT/frmMain/sktRadEvavRprtr_ReceiveMessage()");
         return printNext();
     }
     // Anything else is about a report that an earlier event has given up.

@@ -77,7 +77,7 @@ void Run::cancel() {
 }
 
 void Run::failWith(const Error &error, const char *routine) {
-    logError(error.number(), error.text() + " ('" + routine + "' function in the frmMain)");
+    logFailure(error.number(), error.text() + " ('" + routine + "' function in the frmMain)");
     fail();
 }
 
@@ -91,7 +91,7 @@ TWComDLL &Run::preparedClient() {
     return client;
 }
 
-void Run::logError(int number, const QString &description, const QString &source) const {
+void Run::logFailure(int number, const QString &description, const QString &source) const {
     LogError(number, description, "R", m_services.ErrLogPath, source);
 }
 

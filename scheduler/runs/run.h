@@ -72,7 +72,7 @@ protected:
     void ImportGaugeData();
 
     TWComDLL &preparedClient();
-    void logError(int number, const QString &description, const QString &source = {}) const;
+    void logFailure(int number, const QString &description, const QString &source = {}) const;
     void logMessage(const char *origin, const QString &code, const QString &text) const;
 
     const Job m_job;

@@ -191,7 +191,7 @@ void SiteRun::logSite(const QString &site, const QString &code, const QString &f
         LogPollStatus(site, code, m_event.HFWDBPath(), m_event.HFWDBName(), failure,
                       failure.isEmpty() ? "P" : "F");
     } catch (const Error &error) {
-        logError(error.number(), error.text() + " (poll log of site " + site + ")");
+        logFailure(error.number(), error.text() + " (poll log of site " + site + ")");
         fail();
     }
 }

@@ -130,8 +130,8 @@ TEST_F(ReportsTest, TheRealRunnerIsStartedUnseenAndAgainAfterItDied) {
         EXPECT_EQ(told, QStringList());
         if (life == 0) tallix.kill();
         if (life == 1) main->reports().closeReporter();
-        ASSERT_TRUE(waitUntil([&] { return !main->reports().isLinked() && tallix.processes().isEmpty(); },
-                              patience));
+        ASSERT_TRUE(
+            waitUntil([&] { return !main->reports().isLinked() && tallix.processes().isEmpty(); }, patience));
     }
     EXPECT_TRUE(fileExists(gDBFolder + "LastReport.rpt"));
 }
