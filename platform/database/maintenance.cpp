@@ -224,9 +224,10 @@ void compactDatabase(const QString &path) {
 QString Repair::report() const {
     if (damagedFile.isEmpty()) return {};
     const QString outcome =
-        losses.isEmpty() ? QStringLiteral("The database has been repaired; no records were found missing.")
-                         : "The database has been repaired, but not all records could be saved:\n\n" +
-                               losses.join('\n') + "\n\nA backup may still have them.";
+        losses.isEmpty()
+            ? QStringLiteral("The database has been repaired; no records were found missing.")
+            : "The database has been repaired, but not all records could be saved:\n\n" + losses.join('\n') +
+                  "\n\nA backup may still have them: copy it elsewhere before the next one replaces it.";
     return outcome + "\nThe damaged file is kept as " + QDir::toNativeSeparators(damagedFile) + '.';
 }
 
