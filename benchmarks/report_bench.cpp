@@ -88,11 +88,13 @@ QByteArray between(const ReportCriteria &period) {
         .toUtf8();
 }
 
-/// The best of two, as the first may have to fetch the file.
-std::function<double()> timed(const std::function<void()> &work) {
-    return [work] {
+/// The best of some runs: the first may have to fetch the file, and short ones are easily disturbed.
+std::function<double()> timed(const std::function<void()> &work, int runs = 2) {
+    return [=] {
         fleet();
-        return std::min(seconds(work), seconds(work));
+        double best = seconds(work);
+        for (int run = 1; run < runs; ++run) best = std::min(best, seconds(work));
+        return best;
     };
 }
 
@@ -158,7 +160,7 @@ double abortTime() {
 int main(int argc, char **argv) {
     QApplication application(argc, argv);
     return runBenchmarks({{"report_summary", 1.5, timed(bareSummary), timed(summary)},
-                          {"report_detail", 4, timed(bareDetail), timed(detail)},
+                          {"report_detail", 4, timed(bareDetail, 7), timed(detail, 7)},
                           {"report_detail_megabytes", 1, [] { return 150; }, detailMegabytes},
                           {"report_detail_first_page", 0.8, timed(detail), firstPageTime},
                           {"report_abort", 1, [] { return 0.2; }, abortTime},
