@@ -80,8 +80,10 @@ void Engine::StartCurrentEvent() {
         logFailure("Empty Parameters Field in Database");
         return runEnded(Text::ResultFailed);
     }
+    QStringList begun;
+    withSchedule([&] { begun = m_schedule.begunBy(m_event); });
     m_run.reset();
-    m_run = makeRun({std::get<Job>(std::move(prepared)), m_services, *this});
+    m_run = makeRun({std::get<Job>(std::move(prepared)), m_services, *this, begun});
     if (!m_run) {
         logFailure(text(Text::TypeUnknown));
         return runEnded(Text::ResultFailed);
@@ -97,6 +99,10 @@ void Engine::refuse(const Obstacle &obstacle) {
                                                          : obstacle.description);
     endTurn(Text::ResultFailed, obstacle.cause != Obstacle::BusyDatabase);
     Reschedule();
+}
+
+void Engine::runHasBegun(const QStringList &items) {
+    withSchedule([&] { m_schedule.noteBegun(m_event, items); });
 }
 
 void Engine::runEnded(TextEntry result) {

@@ -44,6 +44,7 @@ private:
     void logFailure(const QString &description, const QString &source = {});
 
     void runEnded(TextEntry result) override;
+    void runHasBegun(const QStringList &items) override;
     void runDelays(bool delays) override { setState(delays ? Delaying : Executing); }
     void runNotes(const QString &text) override { emit noted(text); }
     void runConverts(bool converts) override { emit converting(converts); }

@@ -1,6 +1,7 @@
 #include "schedule.h"
 
 #include "platform/database/database.h"
+#include "platform/database/schema.h"
 #include "platform/system/files.h"
 
 #include <algorithm>
@@ -59,6 +60,23 @@ bool hasTurns(const KELTEvent &event) {
     return event.Enabled && (event.isLinked() ? event.isReleased() : event.isAvailable());
 }
 
+/// A property of the database: the turn under way, and a line for each item that it has begun.
+constexpr char Begun[] = "Begun";
+
+QString turnOf(const KELTEvent &event) {
+    return QString::number(event.AutoID) + ' ' + event.StartTime.toString(Qt::ISODate);
+}
+
+QStringList readBegun(const Database &db, const KELTEvent &event) {
+    try {
+        const QStringList lines = Schema(db).property(Begun).toString().split('\n');
+        return lines.first() == turnOf(event) ? lines.mid(1) : QStringList();
+    } catch (const Error &error) {
+        if (error.number() != ErrorNumber::PropertyNotFound) throw;
+        return {};
+    }
+}
+
 void ComputeNextDue(KELTEvent &event, const QDateTime &now) {
     const auto next = event.repetitionAfter(now);
     if (next && (event.Forever || *next <= event.EndTime))
@@ -105,6 +123,9 @@ public:
         return row["AutoID"].toInt();
     }
     void remove(int id) { m_db.execute("DELETE FROM Events WHERE AutoID = ?", id); }
+    void forgetBegun(const KELTEvent &event) {
+        if (!readBegun(m_db, event).isEmpty()) Schema(m_db).setProperty(Begun, {});
+    }
     void commit() { m_transaction.commit(); }
 
 private:
@@ -133,11 +154,20 @@ Events Schedule::dueEarlierToday() const {
     return events;
 }
 
+void Schedule::noteBegun(const KELTEvent &event, const QStringList &items) {
+    Schema(Workspace().open(actualPath(m_path))).setProperty(Begun, turnOf(event) + '\n' + items.join('\n'));
+}
+
+QStringList Schedule::begunBy(const KELTEvent &event) const {
+    return readBegun(Workspace().open(actualPath(m_path)), event);
+}
+
 void Schedule::UpdateDB(const Outcome &outcome) {
     Change change(*this);
     KELTEvent *event = change.find(outcome.event.AutoID);
     if (!event) return;
 
+    change.forgetBegun(outcome.event);
     event->LastResult = text(outcome.result);
     if (outcome.disables) event->Enabled = false;
     const bool isMoved = event->StartTime != outcome.event.StartTime;

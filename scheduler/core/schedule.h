@@ -24,6 +24,11 @@ public:
     std::optional<KELTEvent> ReadDB() const;
     Events dueEarlierToday() const;
 
+    /// What an event's turn has begun and must not begin again, should the program be killed before the
+    /// turn ends. A later turn knows nothing of it.
+    void noteBegun(const KELTEvent &event, const QStringList &items);
+    QStringList begunBy(const KELTEvent &event) const;
+
     /// How a turn of an event has ended.
     struct Outcome {
         KELTEvent event;  // as it was when its turn began

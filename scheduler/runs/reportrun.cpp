@@ -9,10 +9,11 @@ namespace {
 constexpr int NoReporterDatabase = 943;
 
 /// Has the report runner open the event's database and print its reports, one request at a time.
+/// The runner finishes a report also when the scheduler is killed, so none is asked for twice in a turn.
 class KELTReportPrinter : public Run {
 public:
     explicit KELTReportPrinter(const Setting &setting)
-        : Run(setting, "PrintReportEvent"), m_reports(m_event.Parameters.split(',')) {
+        : Run(setting, "PrintReportEvent"), m_reports(m_event.Parameters.split(',')), m_asked(setting.begun) {
         QObject::connect(&m_services.reporter, &ReporterLink::replied, &m_ear,
                          [this](const ReporterReply &reply) { step([&] { receive(reply); }); });
     }
@@ -33,10 +34,19 @@ private:
 
     QObject m_ear;
     QStringList m_reports;  // not asked for yet
-    QString m_command;      // whose reply is awaited
+    QStringList m_asked;
+    QString m_command;  // whose reply is awaited
 };
 
 void KELTReportPrinter::begin() {
+    for (const QString &entry : m_asked) m_reports.removeOne(entry);
+    if (!m_asked.isEmpty()) {  // nobody has heard what became of the last one
+        logFailure(0,
+                   "Event '" + m_event.Name +
+                       "' was interrupted. Sent to the printer before, and not again: " + m_asked.join(", "));
+        fail();
+    }
+    if (m_reports.isEmpty()) return end();
     if (m_event.Options.contains("MPG") && !CalculateMPG()) return end();
     open();
 }
@@ -48,6 +58,7 @@ void KELTReportPrinter::open() {
 void KELTReportPrinter::printNext() {
     if (m_reports.isEmpty()) return leave();
     const QString entry = m_reports.takeFirst(), name = entry.section(';', 0, 0);
+    m_listener.runHasBegun(m_asked += entry);
     request(protocolMessage(CMD_OPEN_CANNED, layoutFileOf(name, {}) + entry.mid(name.size())), 60);
 }
 

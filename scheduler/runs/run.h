@@ -28,6 +28,7 @@ public:
     class Listener {
     public:
         virtual void runEnded(TextEntry result) = 0;
+        virtual void runHasBegun(const QStringList &items) = 0;  // all so far that must not come twice
         virtual void runDelays(bool delays) = 0;
         virtual void runNotes(const QString &text) = 0;
         virtual void runConverts(bool converts) = 0;
@@ -39,6 +40,7 @@ public:
         Job job;
         const Services &services;
         Listener &listener;
+        QStringList begun;  // by this turn, before the program was killed
     };
 
     /// `routine` names the run in the log where a step of it fails.

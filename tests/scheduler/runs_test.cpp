@@ -257,6 +257,31 @@ TEST_F(Printing, TheWatchdogEndsOneEventAndItsLateRepliesNoOther) {
     EXPECT_EQ(stored(second).LastResult, "Success");
 }
 
+TEST_F(Printing, AfterAKillOnlyTheRestIsPrintedAndTheNextTurnPrintsAll) {
+    KELTEvent event = daily("print", Text::TypePrintReport, "A;P,B;P,C;P");
+    event.Every = 0;
+    const int id = schedule.save(event);
+    const auto printsAfterAStart = [this](const QStringList &names, bool isKilled) {
+        start();
+        clock.pass(1min);
+        opens();
+        for (const QString &name : names) {
+            EXPECT_EQ(request(), "302;c" + name + ".vsr;P");
+            if (isKilled && name == names.last()) return;
+            reply("501;302");
+        }
+        EXPECT_EQ(request(), "149");
+    };
+    printsAfterAStart({"A", "B"}, true);
+    printsAfterAStart({"C"}, false);
+    EXPECT_EQ(stored(id).LastResult, "Failed") << "nobody knows whether B came out";
+    EXPECT_TRUE(errors().value(0).endsWith("A;P, B;P"));
+
+    schedule.enable(id);
+    printsAfterAStart({"A", "B", "C"}, false);
+    EXPECT_EQ(stored(id).LastResult, "Success");
+}
+
 TEST_F(Printing, FailsWithoutFuelEconomyDatabaseOrRunner) {
     onConvert = [](const QString &) { return 3260; };
     EXPECT_EQ(stored(begin("A;P", "C,MPG")).LastResult, "Failed");
