@@ -9,8 +9,10 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QSignalSpy>
+#include <QTabWidget>
 #include <QTest>
 #include <QTimer>
+#include <set>
 
 using namespace scheduler;
 
@@ -110,6 +112,26 @@ TEST_F(Windows, EachTypeComesBackAsItWasStored) {
         EXPECT_EQ(stored(id).Options, options);
         EXPECT_EQ(std::tuple(stored(id).StartTime, stored(id).EndTime, stored(id).Forever),
                   std::tuple(event.StartTime, event.EndTime, false));
+    }
+}
+
+TEST_F(Windows, NoAccessKeyOfTheEditorHasTwoMeanings) {
+    main().execute("UPDATE SystemSettings SET AnyR410 = TRUE");
+    for (const int id : {0, schedule.save(daily("old"))}) {
+        edit(id);
+        auto &tabs = control<QTabWidget>("mstEventTabs");
+        for (const QString &type : offeredTypes()) {
+            choose("cboTypes", type);
+            for (int tab = 0; tab < tabs.count(); ++tab) {
+                tabs.setCurrentIndex(tab);
+                QStringList captions = {tabs.tabText(0), tabs.tabText(1), tabs.tabText(2)};
+                for (const QWidget *shown : window->findChildren<QWidget *>())
+                    if (shown->isVisible()) captions += shown->property("text").toString();
+                std::set<QKeySequence> keys;
+                for (const QString &caption : captions.filter("&"))
+                    EXPECT_TRUE(keys.insert(QKeySequence::mnemonic(caption)).second) << qPrintable(caption);
+            }
+        }
     }
 }
 
