@@ -28,17 +28,42 @@ static bool CreateFromTemplate(const QString &path, const char *empty, const Fil
     }
 }
 
-static bool RepairS(QWidget *parent, const QString &path, const Files &files) {
+/// What a repair has cost goes to the log, and to the operator who has asked for it.
+static bool RepairS(const QString &path, bool wasAsked, const Files &files) {
+    QString report;
     try {
         const BusyPointer busy;
-        repairDatabase(actualPath(path));
-        return true;
+        report = repairDatabase(actualPath(path)).report();
     } catch (const Error &error) {
         LogError(error.number(), error.text(), "R", files.ErrLogPath);
-        tellCritical(parent, text(Text::RepairFailed) + QString::number(error.number()) + '\n' +
-                                 error.text() + "\n (mSubMain/RepairS)");
+        tellCritical(nullptr, text(Text::RepairFailed) + QString::number(error.number()) + '\n' +
+                                  error.text() + "\n (mSubMain/RepairS)");
         return false;
     }
+    if (report.isEmpty()) return true;
+    LogError(0, report, "R", files.ErrLogPath);
+    if (wasAsked) showMessage(nullptr, report, QMessageBox::Warning, text(Text::WarningTitle));
+    return true;
+}
+
+/// A damaged file mostly opens without complaint. One that is merely busy counts as sound.
+static bool isSound(const QString &path, const QString &table) {
+    try {
+        const Database db = Workspace().open(actualPath(path));
+        db.value("SELECT count(*) FROM " + table);
+        return db.value("PRAGMA quick_check(1)").toString() == "ok";
+    } catch (const Error &error) {
+        return isBusy(error);
+    }
+}
+
+static bool CheckDatabase(const QString &path, const QString &table, bool askBeforeRepair,
+                          const Files &files) {
+    if (isSound(path, table)) return true;
+    if (askBeforeRepair && ask(nullptr, text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
+                               QMessageBox::Warning, text(Text::CriticalError)) != QMessageBox::Yes)
+        return false;
+    return RepairS(path, askBeforeRepair, files) && isSound(path, table);
 }
 
 std::optional<Files> prepareDatabases() {
@@ -61,23 +86,10 @@ std::optional<Files> prepareDatabases() {
     if (!fileExists(files.DefaultDBPath)) return missing(files.DefaultDBPath);
     if (!CreateFromTemplate(files.ErrLogPath, "errtmplt.dat", files)) return missing(files.ErrLogPath);
     if (!CreateFromTemplate(files.SchedDBPath, "ppstmplt.dat", files)) return missing(files.SchedDBPath);
-    if (!CheckDatabase(nullptr, files.ErrLogPath, false, files)) return unreadable(files.ErrLogPath);
-    if (!CheckDatabase(nullptr, files.SchedDBPath, true, files)) return unreadable(files.SchedDBPath);
+    if (!CheckDatabase(files.ErrLogPath, "Errors", false, files)) return unreadable(files.ErrLogPath);
+    if (!CheckDatabase(files.SchedDBPath, "Events", true, files)) return unreadable(files.SchedDBPath);
     if (!updateDatabase(nullptr, files.DefaultDBPath, files)) return unreadable(files.DefaultDBPath);
     return files;
-}
-
-bool CheckDatabase(QWidget *parent, const QString &path, bool askBeforeRepair, const Files &files) {
-    try {
-        Workspace().open(actualPath(path));
-        return true;
-    } catch (const Error &error) {
-        if (isBusy(error)) return true;
-    }
-    if (askBeforeRepair && ask(parent, text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
-                               QMessageBox::Warning, text(Text::CriticalError)) != QMessageBox::Yes)
-        return false;
-    return RepairS(parent, path, files);
 }
 
 bool updateDatabase(QWidget *parent, const QString &path, const Files &files) {

@@ -14,7 +14,6 @@ namespace scheduler {
 /// Nothing where the scheduler can't start, which the operator has been told.
 std::optional<Files> prepareDatabases();
 
-bool CheckDatabase(QWidget *parent, const QString &path, bool askBeforeRepair, const Files &files);
 bool updateDatabase(QWidget *parent, const QString &path, const Files &files);
 
 QString chooseDatabase(QWidget *parent, const QString &current);  // `current` where the operator cancels

@@ -1,7 +1,10 @@
+#include "domain/settingskeys.h"
 #include "fixture.h"
 #include "platform/forms/controls.h"
+#include "platform/system/wholefile.h"
 #include "scheduler/core/exportdescription.h"
 #include "scheduler/editor/frmevent.h"
+#include "scheduler/windows/databases.h"
 #include "scheduler/windows/eventlist.h"
 #include "scheduler/windows/mainwindow.h"
 
@@ -198,6 +201,26 @@ TEST_F(Windows, TheDefaultDatabaseIsOfferedForAMissingOne) {
     edit(id);
     EXPECT_TRUE(save());
     EXPECT_EQ(stored(id).MainDBPath, files.DefaultDBPath);
+}
+
+TEST_F(Windows, ADamagedScheduleIsRepairedOnRequestAndItsLossesAreTold) {
+    Settings settings(SettingsKey::Database);
+    settings.set(SettingName::DatabaseFolder, files.MainDBFolder);
+    settings.set(SettingName::DatabaseName, files.MainDBName);
+    schedule.save(daily("night"));
+    const int events =
+        column(files.SchedDBPath,
+               "SELECT (rootpage - 1) * page_size FROM sqlite_schema, pragma_page_size WHERE name = 'Events'")
+            .at(0)
+            .toInt();
+    replaceWholeFile(files.SchedDBPath, readWholeFile(files.SchedDBPath).replace(events, 8, "garbage!"));
+
+    answer = QMessageBox::No;
+    EXPECT_FALSE(prepareDatabases());
+    answer = QMessageBox::Yes;
+    EXPECT_TRUE(prepareDatabases());
+    EXPECT_TRUE(told.value(told.size() - 1).contains("Damaged KELT.MDB")) << qPrintable(told.join('\n'));
+    EXPECT_NO_THROW(schedule.save(daily("again")));
 }
 
 TEST(ExportDescription, TellsEachField) {
