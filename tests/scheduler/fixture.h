@@ -57,6 +57,7 @@ public:
     Database main() const { return Workspace().open(files.DefaultDBPath); }
     QStringList column(const QString &database, const QString &sql) const;
     QStringList errors() const { return column(files.ErrLogPath, "SELECT Description FROM Errors"); }
+    qsizetype messages() const { return column(files.ErrLogPath, "SELECT Cmd FROM RadEvavCmds").size(); }
 
     Scratch scratch;
     Files files{withSeparator(scratch.path({})), "HFW.mdb"};

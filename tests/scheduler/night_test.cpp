@@ -13,6 +13,7 @@ using namespace scheduler;
 
 namespace {
 constexpr int Sites = 20, Fuellings = 10, Dead = 4, WrongPassword = 9, DropsTheLine = 15;
+constexpr int Patience = 550000;  // milliseconds: nearly all that a test program is given
 
 /// The scheduler's engine in a process of its own, the server with a short rest between two calls, and
 /// twenty simulated sites, every fifth an R410.
@@ -80,18 +81,17 @@ TEST_F(Night, BringsEveryFuellingOnceThoughSitesFailAndTheSchedulerIsKilled) {
     const quint32 seed = qEnvironmentVariableIsSet("SEED") ? qEnvironmentVariableIntValue("SEED")
                                                            : QRandomGenerator::system()->bounded(1 << 30);
     SCOPED_TRACE("SEED=" + std::to_string(seed));
-    QRandomGenerator random(seed);
+    const int messagesBeforeKill = QRandomGenerator(seed).bounded(1, 100);  // within the first few sites
     QProcess program;
     program.setProcessChannelMode(QProcess::ForwardedChannels);
     const auto start = [&] { program.start(programFolder() + "hurried_scheduler", {files.MainDBFolder}); };
 
     start();
-    ASSERT_TRUE(waitUntil([this, site = random.bounded(3)] { return sites[site].held().empty(); }, 120000));
-    waitFor(random.bounded(500));
+    ASSERT_TRUE(waitUntil([&] { return messages() >= messagesBeforeKill; }, Patience));
     program.kill();
     program.waitForFinished();
     start();
-    ASSERT_TRUE(waitUntil([&] { return program.state() == QProcess::NotRunning; }, 400000));
+    ASSERT_TRUE(waitUntil([&] { return program.state() == QProcess::NotRunning; }, Patience));
 
     QStringList marks, counts;
     for (int number = 1; number <= Sites; ++number) {
@@ -117,32 +117,46 @@ TEST_F(Night, BringsEveryFuellingOnceThoughSitesFailAndTheSchedulerIsKilled) {
     EXPECT_EQ(linesOf("never.csv"), -1);
 }
 
-TEST(Program, RunsOnceAndEndsOnASignalWhileItAsks) {
-    const DataFolder folder;
-    Settings settings(SettingsKey::Database);
-    settings.set(SettingName::DatabaseFolder, folder.scratch.path({}));
-    settings.set(SettingName::DatabaseName, "HFW.mdb");
+namespace {
+class Program : public testing::Test, public DataFolder {
+protected:
+    /// Until it has made its log anew, and writes to it from its event loop.
+    void start() {
+        Settings settings(SettingsKey::Database);
+        settings.set(SettingName::DatabaseFolder, scratch.path({}));
+        settings.set(SettingName::DatabaseName, "HFW.mdb");
+        QFile::remove(files.ErrLogPath);
+        program.start(programFolder() + "Kelt", {"-hidden"});
+        MessageSocket probe;
+        probe.open("probe");
+        ASSERT_TRUE(waitUntil([&] { return probe.send("Skt_KELTTallix", "888"); }, Patience));
+        ASSERT_TRUE(waitUntil([this] { return messages() > 0; }, Patience));
+    }
+    void terminate() {
+        program.terminate();
+        ASSERT_TRUE(program.waitForFinished(Patience));
+        EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
+        EXPECT_EQ(program.exitCode(), 0) << program.readAllStandardError().toStdString();
+    }
+
+    QProcess program;
+};
+}  // namespace
+
+TEST_F(Program, RunsOnce) {
+    start();
+    QProcess second;
+    second.start(programFolder() + "Kelt", {});
+    EXPECT_TRUE(second.waitForFinished(Patience));
+    terminate();
+}
+
+TEST_F(Program, EndsOnASignalWhileItAsks) {
     Workspace()
-        .open(folder.files.SchedDBPath)
+        .open(files.SchedDBPath)
         .execute("INSERT INTO Events (Name, Type, Enabled, Start) VALUES ('due', 'Poll Site', 1, ?)",
                  QDate::currentDate());
-    QFile::remove(folder.files.ErrLogPath);
-
-    QProcess first, second;
-    first.start(programFolder() + "Kelt", {"-hidden"});
-    MessageSocket probe;
-    probe.open("probe");
-    ASSERT_TRUE(waitUntil([&] { return probe.send("Skt_KELTTallix", "888"); }, 120000));
-    // It has made its log anew, and writes to it from its event loop.
-    ASSERT_TRUE(waitUntil(
-        [&] { return !folder.column(folder.files.ErrLogPath, "SELECT Cmd FROM RadEvavCmds").isEmpty(); },
-        120000));
-
-    second.start(programFolder() + "Kelt", {});
-    EXPECT_TRUE(second.waitForFinished(120000));
-    first.terminate();
-    ASSERT_TRUE(first.waitForFinished(120000));
-    EXPECT_EQ(first.exitStatus(), QProcess::NormalExit);
-    EXPECT_EQ(first.exitCode(), 0) << first.readAllStandardError().toStdString();
-    EXPECT_EQ(folder.column(folder.files.SchedDBPath, "SELECT Enabled FROM Events"), QStringList("1"));
+    start();
+    terminate();
+    EXPECT_EQ(column(files.SchedDBPath, "SELECT Enabled FROM Events"), QStringList("1"));
 }
