@@ -26,7 +26,7 @@ Poll measure() {
     site.dispense(recordCount);
     commserver::Server server({folder.path() + '/', {}, {}});
     MessageSocket client;
-    if (!server.start() || !client.open("Skt_Bench")) qFatal("The server did not start.");
+    if (!server.open() || !client.open("Skt_Bench")) qFatal("The server did not start.");
 
     QString answer;
     QObject::connect(&client, &MessageSocket::received,

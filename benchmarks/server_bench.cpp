@@ -18,7 +18,7 @@ constexpr int clientCount = 50, messageCount = 1000;
 int serve() {
     QTemporaryDir folder;
     Server server({folder.path() + '/', {}, {}});
-    return server.start() ? QCoreApplication::exec() : 1;
+    return server.open() ? QCoreApplication::exec() : 1;
 }
 
 int echo() {

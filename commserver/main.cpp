@@ -19,7 +19,7 @@ int main(int argc, char **argv) {
     Server server({Settings::folder(), {}, {}});
     QObject::connect(&server, &Server::ended, &application, &QApplication::quit, Qt::QueuedConnection);
     try {
-        if (!server.start()) return 0;  // another one is running
+        if (!server.open()) return 0;  // another one is running
     } catch (const Error &error) {
         server.logs().error.WriteError(error.number(), "Main", error.text());
         qCritical("%s", error.what());

@@ -14,12 +14,12 @@ void ImmediateCommands::carryOut(const Message &message) {
 
     switch (code) {
         case CMD_CANCEL:
-            return cancel(*client);
+            return cancelWork(*client);
         case CMD_CONNECT:
             // All that follows is the record: a ";" in one of its texts doesn't end it.
-            return m_sharing.add(client->SocketId, ConnectRequest::fromRecord(message.text.mid(4)));
+            return m_sharing.admit(client->SocketId, ConnectRequest::fromRecord(message.text.mid(4)));
         case CMD_HANGUP:
-            return hangUp(*client);
+            return leaveSite(*client);
         case CMD_CLOSE:
             return close(*client);
         case CMD_DETLOG_ON:
@@ -62,7 +62,7 @@ bool ImmediateCommands::wantsConnection(const clsClient &client) {
     return client.Connecting() || (!client.Connected() && m_sharing.withdraw(client.SocketId));
 }
 
-void ImmediateCommands::cancel(clsClient &client) {
+void ImmediateCommands::cancelWork(clsClient &client) {
     if (client.TerminalOpen)
         m_core.port.CloseTerminalWindow();
     else if (wantsConnection(client))
@@ -72,7 +72,7 @@ void ImmediateCommands::cancel(clsClient &client) {
     reply(client, RSP_OK, "CommandCancel");
 }
 
-void ImmediateCommands::hangUp(clsClient &client) {
+void ImmediateCommands::leaveSite(clsClient &client) {
     m_core.work.Cancel(client.SocketId);
     if (wantsConnection(client)) {
         client.setState(CLIENT_DISCONNECTING);

@@ -24,8 +24,8 @@ private:
     void open(const QString &sender);
     void cancelAll();
     bool wantsConnection(const clsClient &client);
-    void cancel(clsClient &client);
-    void hangUp(clsClient &client);
+    void cancelWork(clsClient &client);
+    void leaveSite(clsClient &client);
     void leaveToOthers(clsClient &client);
     void close(clsClient &client);
     void openDetailLog(clsClient &client);

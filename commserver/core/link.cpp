@@ -14,7 +14,7 @@ void Link::Output(const QByteArray &text) {
     emit sent(text);
 }
 
-void Link::receive(const QByteArray &bytes) {
+void Link::takeIn(const QByteArray &bytes) {
     m_detailLog.WriteRECV(bytes);
     emit received(bytes);
 }

@@ -44,7 +44,7 @@ public:
         : m_settings(settings), m_logs(logs), m_detailLog(detailLog) {}
 
     virtual void OpenComm() = 0;  // then inited(); an Error where there is no such port
-    virtual void Connect() = 0;   // of an open link: connected() or a failure
+    virtual void Connect() = 0;   // of an open link: established() or a failure
     virtual void Hangup() = 0;
     void Output(const QByteArray &text);
     virtual qint64 waiting() const = 0;  // bytes that have yet to go out
@@ -56,7 +56,7 @@ public:
 signals:
     void inited();
     void dialing();
-    void connected();
+    void established();
     // One of these ends the link, which is closed by then. commError() stands before disconnected().
     void disconnected();  // was connected
     void closing();       // was hung up before that
@@ -68,7 +68,7 @@ signals:
 
 protected:
     virtual void write(const QByteArray &text) = 0;
-    void receive(const QByteArray &bytes);
+    void takeIn(const QByteArray &bytes);
 
     const LinkSettings m_settings;
     Logs &m_logs;

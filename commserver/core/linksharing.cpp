@@ -8,7 +8,7 @@ namespace {
 constexpr size_t MostPending = 1000;
 }
 
-void LinkSharing::add(const QString &client, const ConnectRequest &request) {
+void LinkSharing::admit(const QString &client, const ConnectRequest &request) {
     if (m_pending.size() >= MostPending)
         return m_core.replies.SocketSend(client, RSP_BUSY, {}, SendImmediate, "CommandConnectSite");
     m_core.logs.debug.WriteLog("Adding this client to the pending clients: " + client);

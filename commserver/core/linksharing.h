@@ -13,7 +13,7 @@ public:
     LinkSharing(ServerCore &core, SiteDevices &devices, SiteConnection &connection)
         : m_core(core), m_devices(devices), m_connection(connection) {}
 
-    void add(const QString &client, const ConnectRequest &request);
+    void admit(const QString &client, const ConnectRequest &request);
     bool withdraw(const QString &client);  // False: it has asked for nothing that isn't served yet
     void NextPendingClient();
 

@@ -135,8 +135,8 @@ void clsSocketLog::CloseLog() {
     m_log.CloseLog();
 }
 
-void clsSocketLog::Write(Kind kind, const QString &socket, int flags, const QString &message,
-                         const QString &place) {
+void clsSocketLog::record(Kind kind, const QString &socket, int flags, const QString &message,
+                          const QString &place) {
     static const char *const kinds[] = {"RECV: ", "SEND: ", "RDBL: ", "SDBL: "};
     const QString queued = flags == SendImmediate ? QStringLiteral("NON QUEUED")
                            : flags == SendQueued  ? QStringLiteral("    QUEUED")

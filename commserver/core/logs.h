@@ -64,8 +64,8 @@ public:
 
     void OpenLog(const QString &name);
     void CloseLog();
-    void Write(Kind kind, const QString &socket, int flags, const QString &message,
-               const QString &place = {});
+    void record(Kind kind, const QString &socket, int flags, const QString &message,
+                const QString &place = {});
     void WriteSTAT(const QString &text) { m_log.WriteLog("STAT: " + text); }
 
 private:

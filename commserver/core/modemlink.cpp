@@ -145,7 +145,7 @@ void ModemLink::carrierChanged(bool up) {
         m_patience.stop();
         m_listening = false;
         m_detailLog.WriteSTAT("Connected (CD)");
-        emit connected();
+        emit established();
     } else if (!up && m_state == COMM_CONNECTED) {
         close();
         m_detailLog.WriteSTAT("Disconnected from Carrier Detect");

@@ -8,9 +8,9 @@ NetworkLink::NetworkLink(const LinkSettings &settings, Logs &logs, clsCommDetail
     connect(&m_socket, &QTcpSocket::connected, this, [this] {
         m_state = COMM_CONNECTED;
         m_logs.debug.WriteLog("winsock connected");
-        emit connected();
+        emit established();
     });
-    connect(&m_socket, &QTcpSocket::readyRead, this, [this] { receive(m_socket.readAll()); });
+    connect(&m_socket, &QTcpSocket::readyRead, this, [this] { takeIn(m_socket.readAll()); });
     connect(&m_socket, &QTcpSocket::errorOccurred, this, &NetworkLink::failed);
 }
 

@@ -39,7 +39,7 @@ void Port::OpenComm(const LinkSettings &settings) {
 
 /// Passes on what happens on the link. When it closes, everything that used it ends first.
 void Port::follow(Link &link) {
-    connect(&link, &Link::received, this, &Port::receive);
+    connect(&link, &Link::received, this, &Port::takeIn);
     connect(&link, &Link::sent, this, [this](const QByteArray &text) {
         m_deviceLink.touch();
         capture(text);
@@ -49,10 +49,10 @@ void Port::follow(Link &link) {
         emit inited();
     });
     connect(&link, &Link::dialing, this, &Port::dialing);
-    connect(&link, &Link::connected, this, [this] {
+    connect(&link, &Link::established, this, [this] {
         if (m_type == CONNECT_NETWORK) m_deviceLink.setOpen(true);
         watchActivity();
-        emit connected();
+        emit established();
     });
 
     connect(&link, &Link::disconnected, this, &Port::linkClosed);
@@ -98,7 +98,7 @@ void Port::setInactivityTimeout(int minutes) {
     m_deviceLink.touch();
 }
 
-void Port::receive(const QByteArray &bytes) {
+void Port::takeIn(const QByteArray &bytes) {
     m_deviceLink.Put(bytes);
     capture(bytes);
     if (m_terminalOpen) emit terminalReceived(bytes);

@@ -48,7 +48,7 @@ signals:
     // Of the link.
     void inited();
     void dialing();
-    void connected();
+    void established();
     void disconnected();
     void closing();
     void modemError(int number, const QString &text);
@@ -64,7 +64,7 @@ signals:
 
 private:
     void follow(Link &link);
-    void receive(const QByteArray &bytes);
+    void takeIn(const QByteArray &bytes);
     void capture(const QByteArray &bytes);
     void linkClosed();
     void watchActivity();

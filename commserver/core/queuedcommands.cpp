@@ -20,7 +20,7 @@ const QueuedCommands::Handler QueuedCommands::handlers[] = {
     {CMD_OPEN_TERMINAL, "CommandOpenTerminal", &QueuedCommands::openTerminal},
     {CMD_SEND, "CommandSend", &QueuedCommands::send},
     {CMD_PAUSE, "CommandPause", &QueuedCommands::pause},
-    {CMD_WAITFOR, "CommandWaitFor", &QueuedCommands::waitFor},
+    {CMD_WAITFOR, "CommandWaitFor", &QueuedCommands::awaitText},
     {CMD_SET_RETRIES, "CommandSetRetrys", &QueuedCommands::setRetries, ERR_SET_RETRIES},
     {CMD_SET_TIMEOUT, "CommandSetTimeout", &QueuedCommands::setTimeout, ERR_SET_TIMEOUT},
     {CMD_SET_IATIMEOUT, "CommandSetIATimeout", &QueuedCommands::setInactivityTimeout, ERR_SET_TIMEOUT},
@@ -62,15 +62,15 @@ void QueuedCommands::ProcessMessage() {
     if (InProcess() || m_core.work.Busy()) return;
     const std::optional<Message> message = m_core.socket.next();
     if (!message) return;
-    start(*message);
+    carryOut(*message);
     QMetaObject::invokeMethod(this, &QueuedCommands::ProcessMessage, Qt::QueuedConnection);
 }
 
-void QueuedCommands::start(const Message &message) {
+void QueuedCommands::carryOut(const Message &message) {
     clsClient *const client = m_core.clients.Item(message.sender);
     if (m_core.ending) return m_core.replies.SendApplicationEnding(message.sender);
     const auto log = [&](clsSocketLog::Kind kind, const char *place) {
-        m_core.logs.socket.Write(kind, message.sender, message.flags, message.text, place);
+        m_core.logs.socket.record(kind, message.sender, message.flags, message.text, place);
     };
     if (!client) return log(clsSocketLog::RECV, "ProcessMessage, No client!");
     if (!client->SocketOk()) return log(clsSocketLog::RDBL, "ProcessMessage, Disabled socket");
@@ -167,7 +167,7 @@ void QueuedCommands::pause(clsClient &client, const QString &message) {
         [this](const auto &error) { error ? reply(RSP_ERR, error->number()) : reply(RSP_OK); });
 }
 
-void QueuedCommands::waitFor(clsClient &client, const QString &message) {
+void QueuedCommands::awaitText(clsClient &client, const QString &message) {
     const QByteArray text = ParseText(GetField(message, 1), m_core.logs);
     if (!m_connection.isReadyForPort()) return reply(RSP_ERR, ERR_NOT_CONNECTED);
     const auto found = std::make_shared<bool>();

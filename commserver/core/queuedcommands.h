@@ -18,7 +18,7 @@ private:
     static const Handler handlers[];
 
     void ProcessMessage();
-    void start(const Message &message);
+    void carryOut(const Message &message);
     void carryOut(clsClient &client, int code, const QString &message);
 
     void logOn(clsClient &client, const QString &message);
@@ -26,7 +26,7 @@ private:
     void openTerminal(clsClient &client, const QString &message);
     void send(clsClient &client, const QString &message);
     void pause(clsClient &client, const QString &message);
-    void waitFor(clsClient &client, const QString &message);
+    void awaitText(clsClient &client, const QString &message);
     void setRetries(clsClient &client, const QString &message);
     void setTimeout(clsClient &client, const QString &message);
     void setInactivityTimeout(clsClient &client, const QString &message);

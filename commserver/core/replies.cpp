@@ -23,7 +23,7 @@ void Replies::SocketSend(const QString &client, int code, const QString &text, i
 
     clsClient *const registered = m_clients.Item(client);
     if (!registered || !registered->SocketOk())
-        return m_logs.socket.Write(clsSocketLog::SDBL, client, flags, message, source);
+        return m_logs.socket.record(clsSocketLog::SDBL, client, flags, message, source);
     if (!deliver(client, message, flags, source)) setUnreachable(client);
 }
 
@@ -44,7 +44,7 @@ void Replies::SendApplicationEnding(const QString &sender) {
 bool Replies::deliver(const QString &client, const QString &message, int flags, const char *source) {
     const bool sent = m_socket.post(client, message, flags);
     if (!sent) m_logs.error.WriteError(m_socket.lastError(), "SocketSend", m_socket.lastErrorText());
-    m_logs.socket.Write(sent ? clsSocketLog::SEND : clsSocketLog::SDBL, client, flags, message, source);
+    m_logs.socket.record(sent ? clsSocketLog::SEND : clsSocketLog::SDBL, client, flags, message, source);
     return sent;
 }
 

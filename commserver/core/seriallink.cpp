@@ -38,7 +38,7 @@ SerialLink::SerialLink(const LinkSettings &settings, Logs &logs, clsCommDetailLo
     m_port.setReadBufferSize(16 << 10);
     m_watch.setInterval(100);
     connect(&m_watch, &QTimer::timeout, this, &SerialLink::watchLines);
-    connect(&m_port, &QSerialPort::readyRead, this, [this] { receive(m_port.readAll()); });
+    connect(&m_port, &QSerialPort::readyRead, this, [this] { takeIn(m_port.readAll()); });
     connect(&m_port, &QSerialPort::errorOccurred, this, [this](QSerialPort::SerialPortError error) {
         if (error == QSerialPort::ResourceError || error == QSerialPort::WriteError ||
             error == QSerialPort::ReadError)
@@ -146,7 +146,7 @@ void DirectLink::OpenComm() {
 void DirectLink::Connect() {
     m_logs.debug.WriteLog("Connecting direct");
     m_state = COMM_CONNECTED;
-    emit connected();
+    emit established();
 }
 
 QString DirectLink::Settings() const {

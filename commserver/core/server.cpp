@@ -9,7 +9,7 @@ namespace commserver {
 Server::Server(const Options &options) : m_options(options), m_endTimer(options.timing.endWait) {
     m_heartbeat.setInterval(100);
     connect(&m_heartbeat, &QTimer::timeout, this, &Server::heartbeat);
-    connect(&m_core.socket, &MessageSocket::received, this, &Server::receive);
+    connect(&m_core.socket, &MessageSocket::received, this, &Server::takeIn);
     connect(&m_core.socket, &MessageSocket::lost, &m_core.replies, &Replies::setUnreachable);
     connect(&m_core.replies, &Replies::unreachable, &m_core.work, &DeviceWork::Cancel);
 }
@@ -18,7 +18,7 @@ Server::~Server() {
     m_core.work.stop();
 }
 
-bool Server::start() {
+bool Server::open() {
     m_core.socket.setTimeout(20000);
     if (!m_core.socket.open(SocketName::Server) && m_core.socket.lastError() == MessageSocket::NameInUse)
         return false;
@@ -37,9 +37,9 @@ bool Server::start() {
     return true;
 }
 
-void Server::receive(const Message &message) {
-    m_core.logs.socket.Write(clsSocketLog::RECV, message.sender, SendImmediate, message.text,
-                             "sktCommMgr_ReceiveMessage");
+void Server::takeIn(const Message &message) {
+    m_core.logs.socket.record(clsSocketLog::RECV, message.sender, SendImmediate, message.text,
+                              "sktCommMgr_ReceiveMessage");
     if (m_core.ending) return m_core.replies.SendApplicationEnding(message.sender);
     try {
         m_commands.carryOut(message);

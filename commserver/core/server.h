@@ -17,7 +17,7 @@ public:
     explicit Server(const Options &options);
     ~Server() override;
 
-    bool start();           // false: another one is running. Error where it can't work.
+    bool open();            // false: another one is running. Error where it can't work.
     void EndApplication();  // ends what is under way, then ended()
     void shutDown();        // tells the clients first
     void cancelWork();      // as the operator wants it
@@ -30,7 +30,7 @@ signals:
     void ended();
 
 private:
-    void receive(const Message &message);
+    void takeIn(const Message &message);
     void heartbeat();
     void releaseWhatTheGoneHeld();
     void endWithoutClients();

@@ -12,7 +12,7 @@ SiteConnection::SiteConnection(ServerCore &core, SiteDevices &devices, const Tim
     Port &port = core.port;
     connect(&port, &Port::inited, this, &SiteConnection::inited);
     connect(&port, &Port::dialing, this, &SiteConnection::dialing);
-    connect(&port, &Port::connected, this, &SiteConnection::connected);
+    connect(&port, &Port::established, this, &SiteConnection::established);
     connect(&port, &Port::disconnected, this, &SiteConnection::disconnected);
     connect(&port, &Port::closing, this, &SiteConnection::closing);
     connect(&port, &Port::modemError, this, &SiteConnection::modemError);
@@ -24,7 +24,7 @@ SiteConnection::SiteConnection(ServerCore &core, SiteDevices &devices, const Tim
 void SiteConnection::begin(clsClient &client, const ConnectRequest &request) {
     m_devices.adopt(request);
     m_client = client.SocketId;
-    m_triesLeft = m_tries = m_devices.retries() + 1;
+    m_triesLeft = m_tries = m_devices.retryCount() + 1;
     client.setState(CLIENT_OPEN);
     emit m_core.status.batchMode(client.BatchMode);
 }
@@ -51,8 +51,8 @@ void SiteConnection::OpenCommPort() {
     m_state = APP_OPEN;
     try {
         const LinkSettings settings = linkSettings();
-        emit m_core.status.connecting(m_devices.request().SiteID.trimmed(),
-                                      settings.ConnectionType == CONNECT_DIRECT, m_tries - m_triesLeft);
+        emit m_core.status.calling(m_devices.request().SiteID.trimmed(),
+                                   settings.ConnectionType == CONNECT_DIRECT, m_tries - m_triesLeft);
         m_core.port.OpenComm(settings);
     } catch (const Error &error) {
         m_core.logs.error.WriteError(ERR_PORT, "frmAPComm.OpenCommPort", "Could not open COM port");
@@ -137,7 +137,7 @@ void SiteConnection::FinishConnectCommPort() {
 }
 
 void SiteConnection::showConnected() {
-    emit m_core.status.connected(m_devices.request().SiteID.trimmed(), m_core.port.Settings());
+    emit m_core.status.online(m_devices.request().SiteID.trimmed(), m_core.port.Settings());
 }
 
 void SiteConnection::applyInactivityTimeout() {
@@ -235,7 +235,7 @@ void SiteConnection::dialing() {
     }
 }
 
-void SiteConnection::connected() {
+void SiteConnection::established() {
     m_state = APP_CONNECTED;
     m_triesLeft = 0;
     m_connectTimeout = m_timing.link.ConnectTimeout;

@@ -57,7 +57,7 @@ private:
     // What happens on the port
     void inited();
     void dialing();
-    void connected();
+    void established();
     void disconnected();
     void closing();
     void modemError(int number, const QString &text);

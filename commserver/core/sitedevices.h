@@ -34,7 +34,7 @@ public:
     /// Logs off, after a passthrough port has been closed.
     void logOff(const QString &client, const QString &message, const Replied &replied);
 
-    int retries() const { return m_retries; }
+    int retryCount() const { return m_retries; }
     // For the devices that there are, and for those to come. ERR_OUT_OF_RANGE where they refuse it.
     void setRetries(int retries);
     void setTimeout(int milliseconds);

@@ -11,10 +11,10 @@ class Status : public QObject {
 signals:
     void batchMode(bool on);  // the status window doesn't show itself
     void showable(bool on);   // false hides it at once
-    void connecting(const QString &site, bool direct, int attempt);
+    void calling(const QString &site, bool direct, int attempt);
     void opened(const QString &site);  // the port is open: the tray icon shows
     void dialing(const QString &phone);
-    void connected(const QString &site, const QString &settings);
+    void online(const QString &site, const QString &settings);
     void progress(const QString &text);
     void done();  // an operation: back to the connected state
     void closed();

@@ -18,7 +18,7 @@ public:
     QString field(int number) const { return GetField(m_command.message, number); }
     QString path() const { return field(1); }
 
-    void count() {
+    void countRecord() {
         m_host.SocketSend(m_command.client, RSP_IN_PROGRESS);
         m_host.showProgress(QStringLiteral("%1: record %2").arg(m_title).arg(++m_records));
     }

@@ -94,7 +94,7 @@ void clsR7300::updateCards(Operation &operation) {
         for (int number = 1; const CardRecord *record = queue.next(); ++number) {
             if (!m_line.sendRecord(m_words.updateCard, number, record->forController(letters))) continue;
             queue.confirm();
-            operation.count();
+            operation.countRecord();
         }
     } catch (const Error &) {
         queue.writeBack();

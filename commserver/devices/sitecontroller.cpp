@@ -103,7 +103,7 @@ void SiteController::poll(Operation &operation) {
     try {
         m_line.receiveList(m_words.transactions, [&](const QByteArray &record) {
             list += record;
-            if (list.size() > headerLength()) operation.count();
+            if (list.size() > headerLength()) operation.countRecord();
         });
     } catch (const Error &) {
         keep();
@@ -147,7 +147,7 @@ QByteArrayList SiteController::receiveBackup(Operation &operation, const QByteAr
     QByteArrayList records;
     m_line.receiveList(command, [&](const QByteArray &record) {
         records += record;
-        operation.count();
+        operation.countRecord();
     });
     return records;
 }
@@ -159,7 +159,7 @@ void SiteController::sendBackup(Operation &operation, const QByteArray &command,
     for (const QByteArray &record : records) {
         if (!m_line.sendRecord(m_words.put, ++number, record))
             throw Error(ERR_RECORD_REFUSED, QStringLiteral("The controller refused record %1").arg(number));
-        operation.count();
+        operation.countRecord();
     }
     if (!m_line.sendRecord(m_words.finish, number, {}))
         throw Error(ERR_RECORD_REFUSED, "The controller refused the backup");

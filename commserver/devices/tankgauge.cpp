@@ -47,7 +47,7 @@ void clsTGGeneral::poll(Operation &operation) {
          {inventoryRequest, site.SupportsRec == "1" ? adjustedDeliveriesRequest : deliveriesRequest})
         for (const QByteArray &entry : entriesFor(request, site)) {
             block += entry;
-            operation.count();
+            operation.countRecord();
         }
     appendLines(operation.path(), block << blockEnd);
 }

@@ -58,7 +58,7 @@ StatusWindow::StatusWindow(const Status &status)
 
     connect(&status, &Status::batchMode, this, [this](bool on) { m_batchMode = on; });
     connect(&status, &Status::showable, this, &StatusWindow::setShowable);
-    connect(&status, &Status::connecting, this, [this](const QString &site, bool direct, int attempt) {
+    connect(&status, &Status::calling, this, [this](const QString &site, bool direct, int attempt) {
         QStringList details;
         if (direct) details += text(Text::DirectLine);
         if (attempt > 0) details += text(Text::Attempt) + ' ' + QString::number(attempt + 1);
@@ -66,7 +66,7 @@ StatusWindow::StatusWindow(const Status &status)
     });
     connect(&status, &Status::dialing, this,
             [this](const QString &phone) { tell(text(Text::Dialing) + ' ' + phone, {}, true); });
-    connect(&status, &Status::connected, this, [this](const QString &site, const QString &settings) {
+    connect(&status, &Status::online, this, [this](const QString &site, const QString &settings) {
         m_site = site;
         m_connection = settings;
         tell(text(Text::ConnectedToSite) + ' ' + site, settings, false);

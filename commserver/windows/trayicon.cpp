@@ -16,7 +16,7 @@ TrayIcon::TrayIcon(const Status &status) : m_icon(QIcon(":/icons/halcyon.svg")) 
     });
     connect(&status, &Status::dialing, this,
             [this](const QString &phone) { setTip(text(Text::Dialing) + ' ' + phone); });
-    connect(&status, &Status::connected, this, [this](const QString &site, const QString &settings) {
+    connect(&status, &Status::online, this, [this](const QString &site, const QString &settings) {
         m_connected = text(Text::ConnectedToSite) + ' ' + site + "  [" + settings + ']';
         setTip(m_connected);
     });

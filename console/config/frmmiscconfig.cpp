@@ -39,7 +39,7 @@ frmMiscConfig::frmMiscConfig(const Database &db, bool any6100s, int table, QWidg
     showTable();
     connect(m_tables, &QListWidget::currentRowChanged, this, &frmMiscConfig::listTables_Click,
             Qt::QueuedConnection);
-    connect(&fields(), &Fields::edited, this, [this] { markChanged(true); });
+    connect(&fields(), &Fields::edited, this, [this] { setUnsaved(true); });
 }
 
 void frmMiscConfig::addLines(QWidget *page) {
@@ -108,10 +108,10 @@ void frmMiscConfig::showTable() {
         line.shortName->setText(m_rows[n].shortName);
         line.affectsMpg->setChecked(m_rows[n].affectsMpg);
     }
-    markChanged(false);
+    setUnsaved(false);
 }
 
-void frmMiscConfig::markChanged(bool changed) {
+void frmMiscConfig::setUnsaved(bool changed) {
     fields().setChanged(changed);
     m_save->setEnabled(changed);
     m_close->setText(text(changed ? Text::Cancel : Text::Close));
@@ -141,7 +141,7 @@ bool frmMiscConfig::SaveTheForm() {
         storeCodes(m_db, codeTables()[m_table], m_rows, edited);
         m_rows = edited;
         m_saved = true;
-        markChanged(false);
+        setUnsaved(false);
     });
 }
 

@@ -30,7 +30,7 @@ private:
     void addLines(QWidget *page);
     void listTables_Click(int table);
     void showTable();
-    void markChanged(bool changed);
+    void setUnsaved(bool changed);
     bool offerToSave();
     bool refuseCode61(TextField *box);
     bool SaveTheForm();

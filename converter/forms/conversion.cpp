@@ -22,13 +22,13 @@ Conversion::Conversion(const QString &caption, const QString &logFolder, bool sh
       m_showDialog(showDialog),
       m_dialog(new ProgressDialog(caption, m_progress)) {
     QObject::connect(m_dialog.get(), &ProgressDialog::CancelPressed,
-                     [this] { cancel("Cancel button pressed..."); });
+                     [this] { stopWork("Cancel button pressed..."); });
     QObject::connect(m_dialog.get(), &ProgressDialog::Terminated, [this](bool &keep) {
         const auto answer =
             ask(m_dialog.get(), text(Text::NotCompleted), QMessageBox::Ok | QMessageBox::Cancel,
                 QMessageBox::Warning, m_caption, QMessageBox::Cancel);
         keep = answer != QMessageBox::Ok;
-        if (!keep) cancel("Execution terminated...");
+        if (!keep) stopWork("Execution terminated...");
     });
 }
 
@@ -59,7 +59,7 @@ ImportResult Conversion::run(const std::function<ImportResult(Progress &)> &work
     return result;
 }
 
-void Conversion::cancel(const QString &why) {
+void Conversion::stopWork(const QString &why) {
     m_progress.requestCancel();
     WriteTextLog(m_log, why);
 }
@@ -70,7 +70,7 @@ bool Conversion::Cancel() {
             QMessageBox::Warning, m_caption, QMessageBox::Cancel);
     if (answer == QMessageBox::Yes) {
         m_dialog->hide();
-        cancel("Canceled from the calling application...");
+        stopWork("Canceled from the calling application...");
     }
     return answer == QMessageBox::Cancel;
 }

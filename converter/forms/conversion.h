@@ -23,7 +23,7 @@ public:
     bool Cancel();
 
 private:
-    void cancel(const QString &why);
+    void stopWork(const QString &why);
 
     QString m_caption;
     QString m_log;

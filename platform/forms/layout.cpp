@@ -56,7 +56,7 @@ class Layouter {
 public:
     explicit Layouter(Fields &fields) : m_fields(fields) {}
 
-    QLayout *layout(const LayoutItem &item, const QLabel *placed = nullptr) {
+    QLayout *arrange(const LayoutItem &item, const QLabel *placed = nullptr) {
         if (item.kind == LayoutItem::Row || item.kind == LayoutItem::Buttons) return row(item, placed);
         return column(item.kind == LayoutItem::Column ? item.items : LayoutItems{item});
     }
@@ -79,7 +79,7 @@ private:
         if (item.kind == LayoutItem::Control && item.items.empty())
             return item.control.widget;  // lays out itself
         auto *page = new QWidget;
-        page->setLayout(layout(item));
+        page->setLayout(arrange(item));
         return page;
     }
 
@@ -97,7 +97,7 @@ private:
             const bool isField = label || (isLabelled && isInline(item));
             const int from = isField ? 1 : 0, span = isField ? 1 : 2;
             if (!item.control.widget) {
-                QLayout *inner = layout(item, label);
+                QLayout *inner = arrange(item, label);
                 if (line > 0 && isOfButtons(item)) inner->setContentsMargins(0, gap / 2, 0, 0);
                 grid->addLayout(inner, line, from, 1, span);
             } else
@@ -121,7 +121,7 @@ private:
             if (isFrame && &part != &item.items.front()) box->addSpacing(gap);
             isWide |= isFrame || grows(part, Qt::Horizontal);
             if (part.control.label && part.control.label != placed) box->addWidget(part.control.label);
-            part.control.widget ? box->addWidget(widget(part)) : box->addLayout(layout(part));
+            part.control.widget ? box->addWidget(widget(part)) : box->addLayout(arrange(part));
         }
         if (!isWide) box->addStretch();
         return box;
@@ -149,7 +149,7 @@ private:
 
 Fields *layOut(QWidget *page, const LayoutItem &content) {
     auto *fields = new Fields(page);
-    page->setLayout(Layouter(*fields).layout(content));
+    page->setLayout(Layouter(*fields).arrange(content));
     return fields;
 }
 

@@ -45,7 +45,7 @@ struct ModemTest : testing::Test {
             events += QString::number(number) + ' ' + text;
         };
         QObject::connect(link.get(), &Link::inited, note("inited"));
-        QObject::connect(link.get(), &Link::connected, note("connected"));
+        QObject::connect(link.get(), &Link::established, note("connected"));
         QObject::connect(link.get(), &Link::disconnected, note("disconnected"));
         QObject::connect(link.get(), &Link::closing, note("closing"));
         QObject::connect(link.get(), &Link::modemError, noteError);

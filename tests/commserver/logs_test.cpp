@@ -91,9 +91,9 @@ TEST_F(LogTest, NamesErrorsByTheServersNumbers) {
 TEST_F(LogTest, ShowsTrafficInColumns) {
     clsSocketLog log;
     log.OpenLog(path("socket.log"));
-    log.Write(clsSocketLog::RECV, "Skt_HFWCom", 4, "200;Tarnwell", "here");
-    log.Write(clsSocketLog::SDBL, "A_rather_long_name", 5, "501");
-    log.Write(clsSocketLog::RDBL, "x", 6, "103");
+    log.record(clsSocketLog::RECV, "Skt_HFWCom", 4, "200;Tarnwell", "here");
+    log.record(clsSocketLog::SDBL, "A_rather_long_name", 5, "501");
+    log.record(clsSocketLog::RDBL, "x", 6, "103");
     EXPECT_EQ(lines("socket.log").mid(1),
               QStringList({"RECV:   Skt_HFWCom : NON QUEUED : 200;Tarnwell : here",
                            "SDBL: A_rather_long_name :     QUEUED : 501",

@@ -70,7 +70,7 @@ struct ServerTest : testing::Test {
     }
     void start() {
         server = std::make_unique<Server>(options);
-        ASSERT_TRUE(server->start());
+        ASSERT_TRUE(server->open());
     }
     void SetUp() override { start(); }
 
@@ -351,7 +351,7 @@ TEST_F(ServerTest, LeavesTheLinkToTheTerminalWindow) {
     EXPECT_EQ(client.ask("114", SendQueued), "501");
     EXPECT_EQ(client.ask("103", SendQueued), "502;918");
     EXPECT_EQ(client.ask("114", SendQueued), "502;918");
-    QSignalSpy shown(&server->status(), &Status::connected);
+    QSignalSpy shown(&server->status(), &Status::online);
     EXPECT_EQ(client.ask("112"), "150");
     EXPECT_EQ(client.next(), "501");
     EXPECT_EQ(shown.count(), 1);  // the status window is back

@@ -6,7 +6,7 @@ SiteCall::SiteCall() {
     commserver::Server::Options options{path(""), {}, {}};
     options.timing.retryWait = 0;
     server = std::make_unique<commserver::Server>(options);
-    EXPECT_TRUE(server->start());
+    EXPECT_TRUE(server->open());
     client = std::make_unique<Client>("Skt_HFWCom");
     client->ask("200");
     client->ask("212");

@@ -90,7 +90,7 @@ TEST(StatusWindow, ShowsItselfUnlessAClientWorksInBatchMode) {
     StatusWindow window(status);
     emit status.showable(true);
     emit status.batchMode(true);
-    emit status.connecting("001", true, 0);
+    emit status.calling("001", true, 0);
     EXPECT_FALSE(window.isVisible());
     window.ForceShow();
     EXPECT_TRUE(window.isVisible());
@@ -101,10 +101,10 @@ TEST(StatusWindow, ShowsItselfUnlessAClientWorksInBatchMode) {
 
     emit status.showable(true);
     emit status.batchMode(false);
-    emit status.connecting("001", false, 1);
+    emit status.calling("001", false, 1);
     EXPECT_TRUE(window.isVisible());
     auto *cancel = window.findChildren<QPushButton *>().last();
     EXPECT_TRUE(cancel->isEnabled());
-    emit status.connected("001", "COM1:9600,8,N,1");
+    emit status.online("001", "COM1:9600,8,N,1");
     EXPECT_FALSE(cancel->isEnabled());
 }

@@ -20,7 +20,7 @@ constexpr int Patience = 550000;  // milliseconds: nearly all that a test progra
 class Night : public testing::Test, public DataFolder {
 protected:
     Night() {
-        EXPECT_TRUE(server.start());
+        EXPECT_TRUE(server.open());
         Database db = main();
         db.execute("DELETE FROM SiteGauge");
         db.execute("DELETE FROM Site WHERE SiteId <> '999'");

@@ -9,7 +9,7 @@ int main(int argc, char **argv) {
     QCoreApplication application(argc, argv);
     commserver::Server server({Settings::folder(), {}, {.retryWait = 0, .endWait = 300'000, .link = {}}});
     QObject::connect(&server, &commserver::Server::ended, &application, &QCoreApplication::quit);
-    if (!server.start()) return 1;
+    if (!server.open()) return 1;
     std::puts("listening");
     std::fflush(stdout);
     return application.exec();
