@@ -1,4 +1,5 @@
 #include "benchmark.h"
+#include "idlemodules.h"
 
 #include "console/cards/cardstab.h"
 #include "console/shell/globals.h"
@@ -63,8 +64,8 @@ double bareIds() {
 /// number of cards.
 double listCards() {
     Workspace workspace;
-    RecordNews news;
-    CardsTab tab({workspace, workspace.open(gDBPath), news});
+    IdleModules modules;
+    CardsTab tab(modules.context(workspace, workspace.open(gDBPath)));
     tab.resize(950, 600);
     tab.show();
     auto *filter = tab.findChild<DropDown *>("cardCboCardType");

@@ -1,4 +1,5 @@
 #include "benchmark.h"
+#include "idlemodules.h"
 
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
@@ -53,8 +54,8 @@ double bareIds() {
 /// From a tab that is not there yet to its first screen.
 double openTab() {
     Workspace workspace;
-    RecordNews news;
-    const TabContext context{workspace, workspace.open(gDBPath), news};
+    IdleModules modules;
+    const TabContext context = modules.context(workspace, workspace.open(gDBPath));
     std::optional<TransactionsTab> tab;
     const double time = seconds([&] {
         tab.emplace(context);

@@ -92,11 +92,10 @@ LayoutItem AccountsTab::content() {
     });
     opened->setDateRange({1980, 1, 1}, {2100, 12, 31});
 
-    LayoutItem reprice = button("AcctCmdPrice", text(Text::RepriceButton), [this] {
-        context().configuration->reprice(this);
+    const LayoutItem reprice = button("AcctCmdPrice", text(Text::RepriceButton), [this] {
+        context().configuration.reprice(this);
         emit news().transactionsChanged();
     });
-    if (!context().configuration) reprice.disabled();
     LayoutItems commands = recordButtons();
     commands.push_back(buttons({
         button("AcctCmdAdvanced", text(Text::DruAccountButton), [this] { editCardValues(m_stored.number); })

@@ -50,13 +50,13 @@ LayoutItem CodeLists::line(Code code, const QString &label) {
     QPushButton *made;
     const LayoutItem edit = button(kind.button, "...",
                                    [this, &kind] {
-                                       if (m_context.configuration->editCodeTable(*kind.editor, m_page))
+                                       if (m_context.configuration.editCodeTable(*kind.editor, m_page))
                                            emit m_context.news.codeTablesChanged();
                                    })
                                 .width(2)
                                 .tip("Edit this table")
                                 .to(made);
-    kind.editor &&m_context.configuration ? m_buttons.push_back(made) : made->setEnabled(false);
+    kind.editor ? m_buttons.push_back(made) : made->setEnabled(false);
     return row({list, edit});
 }
 

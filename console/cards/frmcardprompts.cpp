@@ -30,10 +30,9 @@ bool hasLetter(const DropDown *letter) {
 
 frmCardPrompts::frmCardPrompts(const TabContext &context, const QString &account, QWidget *parent)
     : AccountCardForm("frmCardPrompts", text(Text::CardPromptsTitle), context, account, parent) {
-    LayoutItem messages = button("cmdMsgs", text(Text::MessagePromptsButton), [this] {
-        m_context.configuration->editPrompts([this] { PromptListBoxUpdate(); }, this);
+    const LayoutItem messages = button("cmdMsgs", text(Text::MessagePromptsButton), [this] {
+        m_context.configuration.editPrompts([this] { PromptListBoxUpdate(); }, this);
     });
-    if (!context.configuration) messages.disabled();
     const LayoutItem values = content();
     PromptListBoxUpdate();
     setContent(values, messages);

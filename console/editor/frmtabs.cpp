@@ -30,8 +30,7 @@ frmtabs::frmtabs(frmMain &main, Workspace &workspace, const Database &db,
     : m_main(main),
       TabUtil(db),
       m_pages(new QTabWidget),
-      m_tabs(makeTabs({workspace, db, m_news, &main.siteCommands(), &main.equipment(), &main.configuration(),
-                       [&main](const QString &command) { main.commands().run(command); }})),
+      m_tabs(makeTabs({workspace, db, m_news, main.siteCommands(), main.equipment(), main.configuration()})),
       m_statusBar(new QStatusBar) {
     setObjectName("frmtabs");
     setWindowTitle(text(Text::EditorTitle));

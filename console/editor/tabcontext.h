@@ -3,8 +3,6 @@
 #include "platform/database/database.h"
 #include "recordnews.h"
 
-#include <functional>
-
 namespace console {
 
 class Configuration;
@@ -16,13 +14,9 @@ struct TabContext {
     Workspace &workspace;  // for transactions on the database
     Database db;
     RecordNews &news;
-
-    // Null only for a tab that stands alone, without a console.
-    SiteCommands *siteCommands = nullptr;
-    Equipment *equipment = nullptr;
-    Configuration *configuration = nullptr;
-
-    std::function<void(const QString &name)> runCommand = {};  // of the main window: "mnuFileExport"
+    SiteCommands &siteCommands;
+    Equipment &equipment;
+    Configuration &configuration;
 };
 
 }  // namespace console

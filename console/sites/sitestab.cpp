@@ -120,8 +120,7 @@ LayoutItem SitesTab::content() {
 }
 
 LayoutItems SitesTab::siteButtons() {
-    const auto forSite = [this](const char *name, TextEntry caption, bool available,
-                                std::function<void()> open) {
+    const auto forSite = [this](const char *name, TextEntry caption, std::function<void()> open) {
         QPushButton *made;
         LayoutItem item = button(name, text(caption), [this, open] {
             if (!siteId().isEmpty()) return open();
@@ -129,22 +128,19 @@ LayoutItems SitesTab::siteButtons() {
             m_id->setFocus();
         });
         item.to(made);
-        available ? m_siteButtons.push_back(made) : made->setEnabled(false);
+        m_siteButtons.push_back(made);
         return item;
     };
-    SiteCommands *server = context().siteCommands;
-    Equipment *equipment = context().equipment;
     return {
-        forSite("SiteCmdPoll", Text::PollButton, server,
-                [=, this] { server->RequestToGetTransFromTab(siteId()); }),
-        forSite("SiteCmdComInfo", Text::ComInfoButton, true, [this] { editConnection(); }),
-        forSite("SiteCmdProdTank", Text::TanksButton, true, [this] { frmTanks(db(), site(), this).exec(); }),
-        forSite("SiteCmdEmployees", Text::EmployeesButton, true,
+        forSite("SiteCmdPoll", Text::PollButton,
+                [this] { context().siteCommands.RequestToGetTransFromTab(siteId()); }),
+        forSite("SiteCmdComInfo", Text::ComInfoButton, [this] { editConnection(); }),
+        forSite("SiteCmdProdTank", Text::TanksButton, [this] { frmTanks(db(), site(), this).exec(); }),
+        forSite("SiteCmdEmployees", Text::EmployeesButton,
                 [this] { frmEmployees(db(), site(), this).exec(); }),
-        forSite("SiteCmdGauge", Text::GaugeButton, equipment,
-                [=, this] { equipment->editGauge(siteId(), this); }),
-        forSite("SiteCmdPumps", Text::PumpsButton, equipment,
-                [=, this] { equipment->editPumps(siteId(), m_name->text(), this); }),
+        forSite("SiteCmdGauge", Text::GaugeButton, [this] { context().equipment.editGauge(siteId(), this); }),
+        forSite("SiteCmdPumps", Text::PumpsButton,
+                [this] { context().equipment.editPumps(siteId(), m_name->text(), this); }),
     };
 }
 

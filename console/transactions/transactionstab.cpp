@@ -259,7 +259,7 @@ void TransactionsTab::transControlLock() {
 // ---- The other buttons ----
 
 void TransactionsTab::exportView() {
-    context().siteCommands->exportTransactions(view().query.where, m_mode == TransactionMode::Incomplete);
+    context().siteCommands.exportTransactions(view().query.where, m_mode == TransactionMode::Incomplete);
 }
 
 void TransactionsTab::showUserPrompts() {

@@ -261,7 +261,8 @@ TEST_F(Transactions, ExportsWhatIsListed) {
         }
         QString from;
     } exporter;
-    TransactionsTab tab({*gWorkspace, database(), editor->news(), &exporter});
+    TransactionsTab tab(
+        {*gWorkspace, database(), editor->news(), exporter, main->equipment(), main->configuration()});
     using enum TransactionMode;
     for (const auto &[mode, cards] : {std::pair(Browsing, "1001|1002|gone"),
                                       {BadOdometers, "1001"},
