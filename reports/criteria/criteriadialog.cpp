@@ -14,7 +14,7 @@
 namespace criteria {
 
 namespace {
-enum class Range { None, Shown, Counted };
+enum class Range { None, Unlisted, Shown, Counted };
 
 struct Kind {
     const char *GuiLink;
@@ -32,7 +32,8 @@ constexpr Kind kinds[] = {
     {"05", "ACPS", Range::Counted, Period::DatesAndTimes, Text::DefaultsHint},
     {"06", "T", Range::None, Period::DatesAndTimes, Text::TimesHint},
     {"06", "S", Range::None, Period::Days, Text::TimesHint},
-    {"07", "ACPS", Range::Shown, Period::Year, Text::DefaultsHint},
+    {"07", "ACS", Range::Shown, Period::Year, Text::DefaultsHint},
+    {"07", "P", Range::Unlisted, Period::Year, Text::DefaultsHint},
     {"08", "S", Range::None, Period::Reconciled, Text::ReconcileHint},
 };
 
@@ -78,7 +79,9 @@ CriteriaDialog::CriteriaDialog(const CanTallixInfo &report, QWidget *parent)
     };
     if (kind.range != Range::None) {
         const RangeKind &range = *RangeKind::of(MenuLetter(report.MenuItem));
-        add(rangePart(range, range.entries(db, report.CardFilter), kind.range == Range::Counted));
+        const QStringList entries =
+            kind.range == Range::Unlisted ? QStringList() : range.entries(db, report.CardFilter);
+        add(rangePart(range, entries, kind.range == Range::Counted));
     }
     items.push_back(hint(kind.hint));
     if (kind.period != Period::None) add(periodPart(kind.period));
@@ -88,9 +91,11 @@ CriteriaDialog::CriteriaDialog(const CanTallixInfo &report, QWidget *parent)
                              cancelButton("CmdCancel", text(Text::Cancel))}));
     setContent(column(items));
 
+    // Criteria for an archive that is gone stay with it until the operator says otherwise.
     if (kind.period == Period::None) m_archive->hide();
-    m_archive->setEnabled(kind.period != Period::None && m_archivedUpTo != beforeAllData &&
-                          fileExists(archivePath(path)));
+    m_archive->setChecked(kind.period != Period::None && ReportParameters::from(report.LastParams).archive);
+    m_archive->setEnabled(m_archive->isChecked() ||
+                          (m_archivedUpTo != beforeAllData && fileExists(archivePath(path))));
     connect(m_archive, &QCheckBox::toggled, this, &CriteriaDialog::limitDates);
     preset(report);
 
@@ -105,10 +110,10 @@ CriteriaDialog::CriteriaDialog(const CanTallixInfo &report, QWidget *parent)
 
 void CriteriaDialog::preset(const CanTallixInfo &report) {
     ReportParameters earlier = ReportParameters::from(report.LastParams);
-    m_archive->setChecked(earlier.archive && m_archive->isEnabled());
     m_print->setChecked(earlier.print || report.ForcePrint);
     m_print->setEnabled(!report.ForcePrint);
-    for (const auto &part : m_parts) part->preset(earlier.criteria);
+    if (!report.LastParams.isEmpty())
+        for (const auto &part : m_parts) part->preset(earlier.criteria);
     limitDates();
 }
 

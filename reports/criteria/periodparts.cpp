@@ -117,7 +117,7 @@ public:
     void preset(QStringList &earlier) override {
         const QString from = earlier.value(0), to = earlier.value(1);
         DatesPart::preset(earlier);
-        if (!from.isEmpty() && !firstSecondOf(from).isValid()) {
+        if (!firstSecondOf(from).isValid()) {
             m_isRelative->setChecked(true);
             m_period->setCurrentText(from);
         } else if (m_withTimes) {
@@ -167,6 +167,9 @@ protected:
         return column({choice, standard, relative});
     }
 
+    QRadioButton *m_isRelative = nullptr;
+    DropDown *m_period = nullptr;
+
 private:
     LayoutItem time(const QString &name, QTime start, DateField *&field) const {
         LayoutItem item =
@@ -179,8 +182,6 @@ private:
     const bool m_withTimes;
     DateField *m_firstTime = nullptr;
     DateField *m_lastTime = nullptr;
-    QRadioButton *m_isRelative = nullptr;
-    DropDown *m_period = nullptr;
 };
 
 class ReconciledPart : public SpanPart {
@@ -193,7 +194,11 @@ public:
                                        {row({radioButton("optGross", text(Text::Gross)).to(isGross),
                                              radioButton("optNet", text(Text::Net)).to(m_isNet)})});
         isGross->setChecked(true);
-        return column({basis, orRelative({row({firstDate(Text::From), lastDate()})})});
+        const LayoutItem period = orRelative({row({firstDate(Text::From), lastDate()})});
+        QObject::connect(m_isRelative, &QRadioButton::toggled, m_period, [this](bool isRelative) {
+            if (isRelative) m_period->setCurrentIndex(0);
+        });
+        return column({basis, period});
     }
 
     void preset(QStringList &earlier) override {

@@ -14,8 +14,11 @@ public:
         : m_kind(kind), m_entries(entries), m_counts(counts) {}
 
     LayoutItem content() override {
-        return column({box("CmbFrom", m_kind.fromLabel, "0*", m_from).tip(text(Text::FromExample)),
-                       box("CmbTo", m_kind.toLabel, m_kind.lastOfAll(), m_to).tip(text(Text::ToExample))});
+        const LayoutItem boxes =
+            column({box("CmbFrom", m_kind.fromLabel, "0*", m_from).tip(text(Text::FromExample)),
+                    box("CmbTo", m_kind.toLabel, m_kind.lastOfAll(), m_to).tip(text(Text::ToExample))});
+        m_from->lineEdit()->selectAll();  // it has the focus: typing replaces the bound
+        return boxes;
     }
 
     void preset(QStringList &earlier) override {
@@ -23,7 +26,7 @@ public:
             if (const QString from = take(earlier); !from.isEmpty()) m_from->setEditText(from);
             if (const QString to = take(earlier); !to.isEmpty()) m_to->setEditText(asPattern(to));
         }
-        m_from->lineEdit()->selectAll();  // it has the focus: typing replaces the bound
+        m_from->lineEdit()->selectAll();
     }
 
     QStringList criteria() const override {

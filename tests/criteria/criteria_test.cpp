@@ -102,6 +102,9 @@ TEST_F(Criteria, RememberedCriteriaCanBeAcceptedAsTheyAreShown) {
         {"07", "P", ";A;P;2023"},
         {"08", "S", ";C;V;12/1/2024 12:00:00 AM;12/31/2024 11:59:59 PM;1"},
         {"08", "S", ";A;P;previous month;previous month;0"},
+        // A scheduled report that has no criteria yet.
+        {"05", "S", ";P", ";C;P;0*;9*;yesterday;yesterday"},
+        {"08", "S", ";P", ";C;P;today;today;0"},
         // As older versions remembered them.
         {"01", "S", ";P", ";C;P;0*;9*"},
         {"01", "C", ";C;V;;12", ";C;V;0*;12"},
@@ -114,12 +117,15 @@ TEST_F(Criteria, RememberedCriteriaCanBeAcceptedAsTheyAreShown) {
 }
 
 TEST_F(Criteria, TheArchiveIsOfferedWhereThereIsOneAndLimitsTheDates) {
-    EXPECT_EQ(prompt("07", "S", ";A;V;2023"), ";C;V;2023");
+    const auto clickArchive = [&] { control<QCheckBox>("chkArchive").click(); };
+    EXPECT_EQ(prompt("07", "S", ";C;V;2023", clickArchive), ";C;V;2023");
+    EXPECT_EQ(prompt("03", "S", ";A;V;0*;9*;2023;12"), ";A;V;0*;9*;2023;12");
+    EXPECT_EQ(prompt("07", "S", ";A;V;2023", clickArchive), ";C;V;2023");
+    EXPECT_EQ(prompt("01", "S", ";A;V;0*;9*"), ";C;V;0*;9*");
 
     archiveUpTo(QDate(2024, 6, 30));
     EXPECT_EQ(prompt("06", "S", ";C;V;1/1/2024;7/4/2024"), ";C;V;6/30/2024 ;7/4/2024 ");
-    EXPECT_EQ(prompt("06", "S", {}, [&] { control<QCheckBox>("chkArchive").click(); }),
-              ";A;V;6/30/2024 ;6/30/2024 ");
+    EXPECT_EQ(prompt("06", "S", {}, clickArchive), ";A;V;6/30/2024 ;6/30/2024 ");
 
     info->dbPath = scratch.path(std::exchange(info->dbName, {}));
     info->ForcePrint = true;
