@@ -225,7 +225,8 @@ void frmMain::showAbout() {
     AboutBox({.title = text(Text::AboutTitle),
               .lines = {{"lblTitle", text(Text::ProgramName)},
                         {"lblVersion", text(Text::Version) + QApplication::applicationVersion()},
-                        {"lblDescription", text(Text::AboutDescription)}}},
+                        {"lblDescription", text(Text::AboutDescription)}},
+              .failurePlace = "\n (frmAbout/StartSysInfo)"},
              this)
         .exec();
 }

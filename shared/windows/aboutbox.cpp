@@ -30,9 +30,11 @@ AboutBox::AboutBox(const Content &content, QWidget *parent) : Form("frmAbout", c
     for (const auto &[name, words] : content.lines) lines.push_back(wrapped(name, words));
 
     LayoutItems choices = content.moreButtons;
-    choices.insert(choices.begin(), button("cmdSysInfo", text(Text::SystemInfo), [this] {
+    choices.insert(choices.begin(), button("cmdSysInfo", text(Text::SystemInfo), [this, content] {
                        if (!StartSysInfo())
-                           showMessage(this, "System Information Is Unavailable At This Time");
+                           showMessage(
+                               this, "System Information Is Unavailable At This Time" + content.failurePlace,
+                               QMessageBox::Information, content.failureTitle);
                    }));
     QPushButton *ok;
     choices.push_back(cancelButton("cmdOK", content.ok).to(ok));

@@ -14,6 +14,8 @@ public:
         std::vector<Line> lines;  // beside the program's picture
         QString ok = "OK";
         LayoutItems moreButtons = {};
+        QString failureTitle = {};  // of the message that there is no system information
+        QString failurePlace = {};  // behind that message
     };
     AboutBox(const Content &content, QWidget *parent);
 };

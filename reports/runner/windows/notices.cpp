@@ -47,7 +47,8 @@ void showAbout(QWidget *parent) {
              .lines = {{"lblTitle", text(Text::AboutName).arg(name)},
                        {"lblVersion", text(Text::AboutVersion).arg(QApplication::applicationVersion())},
                        {"lblCompany", text(Text::AboutCompany)},
-                       {"lblDescription", text(Text::AboutDescription).arg(name)}}},
+                       {"lblDescription", text(Text::AboutDescription).arg(name)}},
+             .failureTitle = text(Text::ErrorTitle)},
             parent);
     box->show();
 }
