@@ -35,6 +35,15 @@ bool isMenuKey(const QKeyEvent &key) {
     return modifiers == Qt::AltModifier && !key.text().isEmpty() && key.text().front().isPrint();
 }
 
+/// Esc on a list that has dropped down is for that list alone, not for the window's Cancel as well.
+bool closesPopup(QKeyEvent &key) {
+    QWidget *popup = QApplication::activePopupWidget();
+    if (key.key() != Qt::Key_Escape || !popup || !qobject_cast<QComboBox *>(popup->parent())) return false;
+    static_cast<QComboBox *>(popup->parent())->hidePopup();
+    key.accept();
+    return true;
+}
+
 class Manners : public QObject {
 public:
     using QObject::QObject;
@@ -51,6 +60,8 @@ public:
             case QEvent::Show:
                 if (widget->isWindow() && !event->spontaneous()) placeWell(widget);
                 return false;
+            case QEvent::ShortcutOverride:
+                return closesPopup(*static_cast<QKeyEvent *>(event));
             case QEvent::KeyPress:
                 if (!isMenuKey(*static_cast<QKeyEvent *>(event)) || !holdsValue(widget)) return false;
                 event->ignore();  // types nothing, and goes on to the window

@@ -310,6 +310,19 @@ TEST(Form, ACheckHoldsTheOperatorButNeverCancel) {
     EXPECT_EQ(pressed, 1);
 }
 
+TEST(Form, EscClosesAnOpenListBeforeTheWindow) {
+    TestForm form(column({dropDown("list", "List:", {{"One", 1}}), cancelButton("cancel", "Cancel")}));
+    auto *list = form.control<QComboBox>("list");
+    list->showPopup();
+    QTest::keyClick(list->view(), Qt::Key_Escape);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    ASSERT_TRUE(form.isVisible());
+    form.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    QTest::keyClick(list, Qt::Key_Escape);
+    EXPECT_FALSE(form.isVisible());
+}
+
 TEST(Form, ALabelFollowsItsControl) {
     TestForm form(column({textField("one", "&One:"), textField("two", "Two:").hidden()}));
     QLabel *label = labelOf(form.control("one"));
