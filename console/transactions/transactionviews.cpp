@@ -15,7 +15,7 @@ const TransactionView &viewOf(TransactionMode mode) {
         {TransactionMode::Editing,
          {.query = local, .edits = Everything, .status = Text::EditingTransactions}},
         {TransactionMode::Network,
-         {.query = {"Transactions", "NetworkTrans = TRUE"}, .status = Text::BrowsingTransactions}},
+         {.query = {"Transactions", "NetworkTrans = TRUE"}, .status = Text::BrowsingNetworkTransactions}},
         {TransactionMode::Incomplete,
          {.query = {"TransIncomplete"},
           .edits = Everything,
