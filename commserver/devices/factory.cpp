@@ -19,7 +19,7 @@ struct Row {
 };
 
 const Row controllers[] = {
-    {{1, 6, 7}, "clsR7300", make<clsR7300>},
+    {{1, 6, 7}, "clsR7300", make<clsR7300_Standard>},
     {{5}, "clsR410", make<clsR410>},
     {{8}, "clsR7300_visanet", make<clsR7300_visanet>},
     {{2, 3, 4, 11, 12}, "clsR7300_multitruck", make<clsR7300_Multitruck>},

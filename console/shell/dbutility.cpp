@@ -107,24 +107,4 @@ void HFWCompactDB(frmMain &main) {
         main.reopenWindows();  // the database is as it was
 }
 
-// ---- Deleted accounts ----
-
-void DeleteAnAccount(Database &db, const QString &account, int deletionType, const QString &statusCode) {
-    Transaction together(db);
-    Recordset card = db.edit("SELECT * FROM AccountCard WHERE AcctNum = ?", account);
-    if (SystemSettingsFlags.UseAcctsOnSys && !card.eof()) {
-        if (deletionType == 1 || deletionType == 3)
-            card["Deleted"] = true;
-        else
-            card["StatCode"] = statusCode;
-        card["Update"] = true;
-        card.update();
-    }
-    Recordset row = db.edit("SELECT * FROM Account WHERE AcctNum = ?", account);
-    row["Deleted"] = true;
-    row["DelType"] = deletionType;
-    if (deletionType == 3) row["NumberOfCards"] = 0;
-    row.update(together);
-}
-
 }  // namespace console

@@ -18,11 +18,6 @@ void HFWBackupDB(RegistryInfo &registry);
 void HFWRepairDB(frmMain &main);
 void HFWCompactDB(frmMain &main);
 
-/// Marks an account and, where the site controllers work with accounts, its account card as deleted.
-/// Deletion types 1 and 3 delete the card; any other one gives it the status code instead.
-/// An Error leaves both as they were.
-void DeleteAnAccount(Database &db, const QString &account, int deletionType, const QString &statusCode);
-
 /// Whether the folder for the backups exists; the operator is asked whether it should be made.
 bool hasBackupFolder(const QString &folder, QWidget *parent);
 

@@ -38,8 +38,7 @@ QString LineReader::text() const {
 bool LineReader::next() {
     while (readLine()) {
         const QByteArray trimmed = withoutSpaces(m_line);
-        if (m_skipBlankLines && trimmed.isEmpty()) continue;
-        if (!m_trimLines) return true;
+        if (trimmed.isEmpty()) continue;
         m_trailingSpaces = int(m_line.size() - m_line.indexOf(trimmed) - trimmed.size());
         m_line = trimmed;
         return true;

@@ -11,9 +11,6 @@ class LineReader {
 public:
     explicit LineReader(const QString &path);  // throws the Error that tells why it can't be opened
 
-    void setTrimLines(bool on) { m_trimLines = on; }
-    void setSkipBlankLines(bool on) { m_skipBlankLines = on; }
-
     bool next();  // False at the end of the file
     const QByteArray &line() const { return m_line; }
     QString text() const;                            // the line, from the files' code page
@@ -35,8 +32,6 @@ private:
     int m_lineNumber = 0;
     int m_trailingSpaces = 0;
     bool m_isCut = false;
-    bool m_trimLines = true;
-    bool m_skipBlankLines = true;
 };
 
 /// Appends lines to an exchange file, which is made where there is none.

@@ -344,12 +344,6 @@ void Schema::saveQuery(const QString &name, const QString &select) {
     change.commit();
 }
 
-void Schema::dropQuery(const QString &name) {
-    if (!queries().contains(name, Qt::CaseInsensitive))
-        fail(ErrorNumber::ItemNotFound, "The database has no query %1.", name);
-    m_db.execute("DROP VIEW " + quotedName(name));
-}
-
 Value Schema::property(const QString &name) const {
     if (hasProperties(m_db))
         for (const Row &row :

@@ -78,7 +78,6 @@ public:
 
     QStringList queries() const;
     void saveQuery(const QString &name, const QString &select);  // ObjectExists
-    void dropQuery(const QString &name);
 
     Value property(const QString &name) const;                  // PropertyNotFound
     void setProperty(const QString &name, const Value &value);  // made where there is none

@@ -55,7 +55,7 @@ QSize TextField::sizeFor(int characters) const {
 /// What of the typed keys may go in at the cursor.
 QString TextField::accepted(const QString &entry) const {
     QString text;
-    for (const QChar c : m_upperCase ? entry.toUpper() : entry)
+    for (const QChar c : entry)
         if ((c.isPrint() || c.isSurrogate()) && (!m_accepts || m_accepts(c))) text += c;
     return fitting(text);
 }
@@ -73,7 +73,7 @@ void TextField::paste(QClipboard::Mode mode) {
     if (isReadOnly()) return;
     static const QRegularExpression breaks("\\p{Cc}+");
     const QString line = QApplication::clipboard()->text(mode).split(breaks, Qt::SkipEmptyParts).join(' ');
-    const QString text = fitting(m_upperCase ? line.toUpper() : line);
+    const QString text = fitting(line);
     if (text.size() < line.size()) QApplication::beep();
     if (!text.isEmpty()) insert(text);
 }

@@ -15,12 +15,10 @@ class QCheckBox;
 namespace Keys {
 inline constexpr const char *Digits = "[0-9]";
 inline constexpr const char *Decimal = "[0-9.]";
-inline constexpr const char *Signed = "[-0-9.]";
 inline constexpr const char *Phone = "[-0-9. ()]";
 inline constexpr const char *Letters = "[ A-Za-z]";
 inline constexpr const char *AlphaNum = "[- ,./0-9@A-Za-z]";
 inline constexpr const char *Printable = "[ -~]";
-inline constexpr const char *FileName = "[^\\\\/:*?\"<>|]";
 }  // namespace Keys
 
 /// A line of text that can restrict what the operator types, never what he pastes or the program sets. Its
@@ -33,7 +31,6 @@ public:
     void setLimit(int characters);  // 0: none
     void setKeys(const QString &characterClass);
     void setKeys(std::function<bool(QChar)> accepts);
-    void setUpperCase(bool upperCase) { m_upperCase = upperCase; }
     void setSecret();  // masked, except while the operator is in it
 
     QSize sizeHint() const override;  // follows the limit
@@ -56,7 +53,6 @@ private:
     void paste(QClipboard::Mode mode);
 
     int m_limit = 0;
-    bool m_upperCase = false;
     bool m_secret = false;
     bool m_clickedInto = false;
     std::function<bool(QChar)> m_accepts;

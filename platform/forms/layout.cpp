@@ -210,11 +210,6 @@ LayoutItem &LayoutItem::keys(const QString &characterClass) {
     return *this;
 }
 
-LayoutItem &LayoutItem::upperCase() {
-    textOf(control.widget)->setUpperCase(true);
-    return *this;
-}
-
 LayoutItem &LayoutItem::secret() {
     textOf(control.widget)->setSecret();
     return *this;

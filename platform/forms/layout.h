@@ -62,8 +62,7 @@ public:
     LayoutItem &check(std::function<bool()> mayLeave);  // False holds the operator in the control
 
     LayoutItem &keys(const QString &characterClass);  // takes only these characters when they are typed
-    LayoutItem &upperCase();
-    LayoutItem &secret();  // masked, except while the operator is in it
+    LayoutItem &secret();                             // masked, except while the operator is in it
     LayoutItem &readOnly();
     LayoutItem &optional();     // a date that can be Null
     LayoutItem &skipsChecks();  // a button that works whatever a field's check says

@@ -26,9 +26,9 @@ public:
         DeviceLink &link = m_host.link();
         switch (command.code) {
             case CMD_LOGON: {
-                const QByteArray logOn = "LOGIN " + command.request.LoginName.toLatin1() + '\r';
-                return link.TransmitAndResponse(logOn, "r>") ? DeviceReply{RSP_LOGGED_ON}
-                                                             : DeviceReply{RSP_ERR, 908};
+                link.Flush();
+                link.Transmit("LOGIN " + command.request.LoginName.toLatin1() + '\r');
+                return link.WaitFor("r>", -1, true) ? DeviceReply{RSP_LOGGED_ON} : DeviceReply{RSP_ERR, 908};
             }
             case CMD_LOGOFF:
             case CMD_PASSTHRU_OPEN:
@@ -46,10 +46,13 @@ private:
     DeviceReply poll(const DeviceCommand &command) {
         m_host.SocketSend(command.client, RSP_STARTED, protocolName(command.code));
         m_host.link().Transmit("POLL\r");
-        while (true) {
-            const QByteArray record = m_host.link().ReceiveLine(Timeout());
-            if (record.isEmpty()) return {RSP_ERR, ERR_PORT_TIMEOUT};
-            if (record.startsWith("END")) return {RSP_COMPLETED};
+        for (QByteArray rest;; rest.remove(0, rest.indexOf('\r') + 1)) {
+            while (!rest.contains('\r')) {
+                const QByteArray more = m_host.link().ReceiveSome(Timeout());
+                if (more.isEmpty()) return {RSP_ERR, ERR_PORT_TIMEOUT};
+                rest += more;
+            }
+            if (rest.trimmed().startsWith("END")) return {RSP_COMPLETED};
             m_host.SocketSend(command.client, RSP_IN_PROGRESS);
         }
     }

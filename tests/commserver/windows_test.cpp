@@ -56,7 +56,7 @@ TEST(TerminalWindow, GivesTheLinkToTheOperator) {
     port.OpenComm(settings);
     port.Connect();
     site.send("hello");
-    EXPECT_TRUE(happens([&] { return port.deviceLink().BufferCount() == 5; }));
+    EXPECT_TRUE(happens([&] { return port.deviceLink().WaitFor("hello", 0); }));
 
     int size;
     {

@@ -61,21 +61,18 @@ TEST(Texts, AreFoundByNameAndByNumber) {
 TEST(TextField, RestrictsWhatTheOperatorEnters) {
     struct Case {
         const char *keys;
-        bool upperCase;
         QString entered, taken;
     };
     const Case cases[] = {
-        {Keys::Digits, false, "a1-2.", "12"},
-        {Keys::Phone, false, "(555) 01-2x", "(555) 01-2"},
-        {Keys::AlphaNum, false, "A#b,-./@ 9", "Ab,-./@ 9"},
-        {Keys::FileName, false, "a/b\\c:d*e", "abcde"},
-        {"[^/]", true, "a/b", "AB"},
-        {"[*0-9]", false, "0123456789012345", "012345678901"},  // at most 12
+        {Keys::Digits, "a1-2.", "12"},
+        {Keys::Phone, "(555) 01-2x", "(555) 01-2"},
+        {Keys::AlphaNum, "A#b,-./@ 9", "Ab,-./@ 9"},
+        {"[^/]", "a/b", "ab"},
+        {"[*0-9]", "0123456789012345", "012345678901"},  // at most 12
     };
     for (const Case &c : cases) {
         TestForm form(textField("txt", "Text:", 12).keys(c.keys));
         auto *field = form.control<TextField>("txt");
-        field->setUpperCase(c.upperCase);
         form.type("txt", c.entered);
         EXPECT_EQ(field->text(), c.taken) << c.keys;
     }

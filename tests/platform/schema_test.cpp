@@ -281,7 +281,6 @@ TEST_F(SchemaChange, FailuresHaveNumbersAndChangeNothing) {
          }},
         {ErrorNumber::ObjectExists, [&] { schema.saveQuery("opensites", "SELECT 1"); }},
         {ErrorNumber::TableNotFound, [&] { schema.saveQuery("New", "SELECT * FROM Missing"); }},
-        {ErrorNumber::ItemNotFound, [&] { schema.dropQuery("New"); }},
         {ErrorNumber::PropertyNotFound, [&] { schema.property("Version"); }},
     };
     for (const auto &[error, work] : cases) EXPECT_EQ(errorOf(work), error) << &work - &cases[0].second;

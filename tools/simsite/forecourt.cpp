@@ -65,7 +65,7 @@ Fuelling Forecourt::dispense(Fuelling fuelling, const std::vector<Card> &cards,
     const Pump *pump = numbered(setup.pumps, fuelling.pump);
     if (!pump) throw std::invalid_argument("The site has no such pump.");
     Tank &source = tank(pump->tank);
-    fuelling.moment = wholeMinute(fuelling.moment.isValid() ? fuelling.moment : now());
+    fuelling.moment = wholeMinute(fuelling.moment.isValid() ? fuelling.moment : QDateTime::currentDateTime());
     fuelling.number = int(fuellings.size()) + 1;
     fuelling.product = source.product;
     fuelling.price = setup.prices[source.product];

@@ -17,12 +17,10 @@ public:
 
     Setup setup;  // with the levels and prices of the moment
     Faults faults;
-    QDateTime clock;
     std::vector<Fuelling> fuellings;
     qsizetype cleared = 0;  // how many of them
     std::vector<Delivery> deliveries;
 
-    QDateTime now() const { return clock.isValid() ? clock : QDateTime::currentDateTime(); }
     std::vector<Fuelling> invent(int count, const QDateTime &from, const QDateTime &to,
                                  const std::vector<Card> &cards);
     Fuelling dispense(Fuelling fuelling, const std::vector<Card> &cards,

@@ -63,7 +63,7 @@ QByteArray answerTo(const Forecourt &forecourt, const QByteArray &request) {
     if (function != "i201" && function != "i202" && !adjusted)
         return startOfHeading + QByteArray("9999FF1B") + endOfText;
 
-    QByteArray answer = startOfHeading + request + timeOf(forecourt.now());
+    QByteArray answer = startOfHeading + request + timeOf(QDateTime::currentDateTime());
     const int wanted = request.right(2).toInt();
     for (const Tank &tank : forecourt.setup.tanks) {
         if (wanted != 0 && wanted != tank.number) continue;

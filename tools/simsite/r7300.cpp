@@ -101,7 +101,8 @@ private:
     QByteArray header() const { return "SIMSITE/" + padded(m_forecourt.setup.siteId, 3) + '/'; }
 
     QByteArrayList transactionsHeader() const override {
-        return {header() + m_forecourt.now().toString("MMddyyyy/HHmm").toLatin1() + "/abcdefghikmnop"};
+        return {header() + QDateTime::currentDateTime().toString("MMddyyyy/HHmm").toLatin1() +
+                "/abcdefghikmnop"};
     }
 
     QByteArray record(const Fuelling &f) const override {

@@ -48,7 +48,7 @@ std::vector<Fuelling> Site::dispense(int count, const QDateTime &from, const QDa
 std::vector<Fuelling> Site::dispense(int count) {
     Forecourt &forecourt = m_parts->forecourt;
     const auto lock = forecourt.lock();
-    const QDateTime to = forecourt.now();
+    const QDateTime to = QDateTime::currentDateTime();
     QDateTime from = to.addDays(-1);
     if (!forecourt.fuellings.empty()) from = std::clamp(forecourt.fuellings.back().moment, from, to);
     return dispense(count, from, to);
@@ -69,11 +69,6 @@ std::vector<Fuelling> Site::collect() {
     const std::vector<Fuelling> fuellings = held();
     m_parts->forecourt.cleared += std::ssize(fuellings);
     return fuellings;
-}
-
-void Site::setClock(const QDateTime &now) {
-    const auto lock = m_parts->forecourt.lock();
-    m_parts->forecourt.clock = now;
 }
 
 void Site::setPrice(int product, int thousandths) {

@@ -25,12 +25,11 @@ public:
     /// Believable fuellings of the valid cards that it holds, spread over a time; none without such cards.
     /// A tank that runs low gets a delivery.
     std::vector<Fuelling> dispense(int count, const QDateTime &from, const QDateTime &to);
-    std::vector<Fuelling> dispense(int count);    // from the last one until the clock, over a day at most
+    std::vector<Fuelling> dispense(int count);    // from the last one until now, over a day at most
     Fuelling dispense(const Fuelling &fuelling);  // just this one, whatever its cards
     void deliver(int tank, double volume, const QDateTime &start);
     std::vector<Fuelling> collect();  // those that it holds, which it clears as after a poll
 
-    void setClock(const QDateTime &now);  // it stands still then; without, it is the machine's
     void setPrice(int product, int thousandths);
     void setFaults(const Faults &faults);
 

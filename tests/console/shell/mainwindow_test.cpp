@@ -190,21 +190,6 @@ TEST_F(MainWindow, UsesAnotherDatabaseOnlyUnderItsUsualName) {
     }
 }
 
-TEST_F(MainWindow, HoldsAWindowWhileItsChildIsOpen) {
-    QWidget owner, child;
-    FrmAttributes ownerMy, childMy;
-    childMy.InWindowList = false;
-    ownerMy.GetMorePower(&owner);
-    childMy.GetMorePower(&child);
-    ownerMy.SetTheRelationShip(&child, childMy);
-    EXPECT_TRUE(child.isVisible() && !owner.isEnabled());
-    EXPECT_EQ(main->windowList().entries().size(), 1u) << "only the owner is listed";
-    childMy.DistroyThePower();
-    EXPECT_TRUE(!child.isVisible() && owner.isEnabled());
-    ownerMy.DistroyThePower();
-    EXPECT_TRUE(main->windowList().entries().empty());
-}
-
 TEST_F(MainWindow, TakesTheOtherWindowsAlongWhenMinimised) {
     QWidget log;
     log.show();
