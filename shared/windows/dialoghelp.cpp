@@ -13,6 +13,7 @@ struct Page {
 const Page pages[] = {
     {"accounts", {"frmAdvanced"}},
     {"archive", {"frmArchive", "frmReprice"}},
+    {"backup", {"frmDirectory"}},
     {"cardimport", {"frmMigration", "frmR410"}},
     {"cards", {"ChngCard", "frmCardPrompts", "frmReassign"}},
     {"equipment",
