@@ -31,7 +31,8 @@ void RenameTransFiles(const QString &path, int keep) {
 
 QStringList GetCardAccountFileList(const QString &folder) {
     const QDir files(folder);
-    return files.entryList({"Account[0-9].dat"}, QDir::Files) + files.entryList({"Card[0-9].dat"}, QDir::Files);
+    return files.entryList({"Account[0-9].dat"}, QDir::Files) +
+           files.entryList({"Card[0-9].dat"}, QDir::Files);
 }
 
 }  // namespace converter
