@@ -3,12 +3,12 @@
 #include "page.h"
 #include "platform/system/error.h"
 #include "platform/system/files.h"
+#include "platform/system/wholefile.h"
 
 #include <algorithm>
 #include <QDataStream>
 #include <QFile>
 #include <QRectF>
-#include <QSaveFile>
 
 namespace {
 const QByteArray signature = "Halcyon report 1\n";
@@ -24,17 +24,13 @@ void Pages::paint(QPainter &painter, int number) const {
 }
 
 void Pages::save(const QString &path, int most) const {
-    QSaveFile file(actualPath(path));
-    if (file.open(QIODevice::WriteOnly)) {
-        file.write(signature);
-        QDataStream out(&file);
-        agreeOnFormat(out);
-        const int saved = std::min(most, count());
-        out << m_title << m_size << m_total << saved;
-        for (int number = 1; number <= saved; ++number) out << page(number);
-        if (file.commit()) return;
-    }
-    throw Error(ErrorNumber::PermissionDenied, QString("Can't write %1: %2").arg(path, file.errorString()));
+    QByteArray content = signature;
+    QDataStream out(&content, QIODevice::Append);
+    agreeOnFormat(out);
+    const int saved = std::min(most, count());
+    out << m_title << m_size << m_total << saved;
+    for (int number = 1; number <= saved; ++number) out << page(number);
+    replaceWholeFile(path, content);
 }
 
 Pages Pages::load(const QString &path) {

@@ -1,11 +1,11 @@
 #include "autostart.h"
 
 #include "platform/system/error.h"
+#include "platform/system/wholefile.h"
 
 #include <QCryptographicHash>
 #include <QDir>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 namespace scheduler {
@@ -38,16 +38,12 @@ bool Autostart::isOn() const {
 }
 
 void Autostart::turn(bool on) {
-    const Error refused(ErrorNumber::PermissionDenied, m_path + " can't be changed.");
-    if (!on) {
-        if (QFile::exists(m_path) && !QFile::remove(m_path)) throw refused;
-        return;
+    if (on) {
+        QDir().mkpath(QFileInfo(m_path).path());
+        replaceWholeFile(m_path, "[Desktop Entry]\nType=Application\nName=Tarnwell Scheduler\n" + m_execLine);
+    } else if (QFile::exists(m_path) && !QFile::remove(m_path)) {
+        throw Error(ErrorNumber::PermissionDenied, m_path + " can't be changed.");
     }
-    QDir().mkpath(QFileInfo(m_path).path());
-    QSaveFile file(m_path);
-    if (!file.open(QFile::WriteOnly)) throw refused;
-    file.write("[Desktop Entry]\nType=Application\nName=Tarnwell Scheduler\n" + m_execLine);
-    if (!file.commit()) throw refused;
 }
 
 void Autostart::followProgram() {
