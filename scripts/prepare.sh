@@ -3,8 +3,9 @@
 packages="g++ cmake ninja-build ccache mold pkg-config sqlite3 libsqlite3-dev libgsf-1-dev libvterm-dev
     qt6-base-dev qt6-serialport-dev qt6-svg-dev qt6-qpa-plugins fonts-dejavu-core fonts-liberation"
 display_packages="xvfb xauth"
-# The sanitizers and the fuzzer, the test library, a print server, and other people's readers of our files.
-test_packages="clang-16 libclang-rt-16-dev llvm-16 libgtest-dev cups-daemon poppler-utils
+# The sanitizers and the fuzzer, the test library, the users' zones and locales, a print server, and other
+# people's readers of our files.
+test_packages="clang-16 libclang-rt-16-dev llvm-16 libgtest-dev tzdata locales-all cups-daemon poppler-utils
     python3 python3-dbfread python3-xlrd libwps-tools gnumeric"
 
 install_packages() {

@@ -187,6 +187,8 @@ void NumberField::stepBy(int steps) {
 
 DateField::DateField(Kind kind, QWidget *parent) : QDateTimeEdit(parent), m_kind(kind) {
     setTimeSpec(Qt::UTC);  // has every time of the wall clock, also those that summer time skips
+    // The range that the field was made with is in local time.
+    setDateTimeRange({QDate(1752, 9, 14), QTime(0, 0), Qt::UTC}, QDate(9999, 12, 31).endOfDay(Qt::UTC));
     setDisplayFormat(kind == Date   ? dateFormat()
                      : kind == Time ? timeFormat()
                                     : dateFormat() + ' ' + timeFormat());

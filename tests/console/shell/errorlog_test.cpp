@@ -133,9 +133,10 @@ TEST_F(ErrorLog, PollStatusShowsTheNewestDayFirst) {
     const auto *rows = control<Grid>(window, "dbgPollStatus")->model();
     QStringList shown;
     for (int row = 0; row < rows->rowCount(); ++row)
-        shown += rows->index(row, 0).data().toString() + ' ' + rows->index(row, 1).data().toString().left(2) +
-                 ' ' + rows->index(row, 2).data().toString();
-    EXPECT_EQ(shown, QStringList({"001 28 P", "002 28 F", "001 27 P", "002 27 P"}));
+        shown += rows->index(row, 0).data().toString() + ' ' + rows->index(row, 1).data().toString() + ' ' +
+                 rows->index(row, 2).data().toString();
+    EXPECT_EQ(shown,
+              QStringList({"001 2/28/2026 P", "002 2/28/2026 F", "001 2/27/2026 P", "002 2/27/2026 P"}));
     control<QPushButton>(window, "CmdClean")->click();
     EXPECT_EQ(rows->rowCount(), 0);
     EXPECT_EQ(database().value("SELECT count(*) FROM SitePollLog").toInt(), 0);
