@@ -22,6 +22,8 @@
 
 namespace converter {
 
+static_assert(Transmute::Cancelled == Text::Cancelled.number);
+
 namespace {
 class TransmuteComponent : public Transmute {
 public:

@@ -5,11 +5,12 @@
 /// The data converter. Make one with createComponent<Transmute>() for each conversion, set what it
 /// needs and call one method. The caller's windows stay alive meanwhile, so that Cancel() can be called.
 ///
-/// The methods return 0 when they succeeded or had nothing to do, 8500 when the operator cancelled and
+/// The methods return 0 when they succeeded or had nothing to do, Cancelled when the operator cancelled and
 /// otherwise the number of the failure, which ErrorNumber and ErrorText then tell too.
 class Transmute {
 public:
     static constexpr const char *Component = "Transmute";
+    static constexpr int Cancelled = 8500;
     virtual ~Transmute() = default;
 
     int ErrorNumber = 0;

@@ -1,6 +1,7 @@
 #include "sitejob.h"
 
 #include "domain/cardupdatefile.h"
+#include "domain/exchangefiles.h"
 #include "domain/protocol.h"
 #include "platform/system/error.h"
 #include "platform/system/generations.h"
@@ -60,10 +61,11 @@ QString SiteJob::prepare() {
     const int code = m_command.code;
     switch (code) {
         case CMD_CAPTURE:
-            return protocolMessage(code, inFolder(m_site.isR410() ? "r410.trn" : "r7300.trn"),
-                                   m_site.clearsAfterPoll ? "Y" : "N");
+            return protocolMessage(
+                code, inFolder(m_site.isR410() ? ExchangeFile::R410Capture : ExchangeFile::R7300Capture),
+                m_site.clearsAfterPoll ? "Y" : "N");
         case CMD_ATG_POLL:
-            return protocolMessage(code, inFolder("Gauge.dat"));
+            return protocolMessage(code, inFolder(ExchangeFile::GaugeReport));
         case CMD_SYS_BACK:
             return protocolMessage(code, beginBackup() + "bs" + m_site.id);
         case CMD_CARD_BACK:

@@ -1,6 +1,7 @@
 #include "sites.h"
 
 #include "domain/controllers.h"
+#include "domain/reservedsite.h"
 #include "platform/database/database.h"
 
 namespace commclient {
@@ -42,7 +43,7 @@ std::vector<Site> readSites(const QString &databasePath) {
     Workspace workspace("Conduit");
     const Database db = workspace.open(databasePath, Workspace::ReadOnly);
     std::vector<Site> sites;
-    for (const Row &row : db.read("SELECT * FROM Site WHERE SiteId <> '999' ORDER BY SiteId")) {
+    for (const Row &row : db.read("SELECT * FROM Site WHERE SiteId <> ? ORDER BY SiteId", ReservedSite)) {
         Site &site = sites.emplace_back();
         site.id = site.request.SiteID = row["SiteId"].toString();
         site.name = row["Name"].toString();

@@ -7,6 +7,7 @@
 #include "console/shell/recordeditor.h"
 #include "console/shell/systemsettings.h"
 #include "domain/controllers.h"
+#include "domain/exchangefiles.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/operation.h"
 #include "platform/system/files.h"
@@ -19,7 +20,7 @@ namespace console {
 
 namespace {
 using enum ConverterSlot::Outcome;
-const QString R410Capture = "R410.TRN", R7300Capture = "R7300.TRN";
+using ExchangeFile::R410Capture, ExchangeFile::R7300Capture;
 
 void readTransactions(RecordEditor &editor) {
     editor.transactions().TransUpdateRecordsInStBar();
@@ -49,7 +50,7 @@ Conversions::Conversions(frmMain &main, ConverterSlot::Maker maker)
 
 void Conversions::importPollFiles() {
     QStringList files;
-    for (const QString &file : {R410Capture, R7300Capture})
+    for (const char *file : {R410Capture, R7300Capture})
         if (fileExists(gDBFolder + file)) files += file;
     importCaptures(files.isEmpty() ? QStringList{R410Capture} : files);  // the summary tells of nothing
 }
@@ -93,7 +94,7 @@ void Conversions::importGauge() {
     const auto outcome = m_slot.run({"frmMain/mnuUtilGaugeImpt_Click", text(Text::DuringGaugeImport),
                                      "Error came back from Transmute.dll"},
                                     [&](Transmute &converter) {
-                                        converter.TxtFileName = "Gauge.dat";
+                                        converter.TxtFileName = ExchangeFile::GaugeReport;
                                         const int result =
                                             converter.ImportGauge(SystemSettingsFlags.filesToKeep());
                                         found = result != ErrorNumber::FileNotFound;

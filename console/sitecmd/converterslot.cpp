@@ -12,8 +12,6 @@
 namespace console {
 
 namespace {
-constexpr int CancelledByOperator = 8500;
-
 /// They would take the database, and the record editor, from under the conversion.
 const QStringList closingTheDatabase = {"mnuFileCmpt", "mnuFileRepair"};
 
@@ -52,7 +50,7 @@ ConverterSlot::Outcome ConverterSlot::run(const Voice &voice, const std::functio
         gConverter->HFWDBName = gDBName;
         gConverter->R410SystemVersion = true;
         if (work(*gConverter) == 0) return Done;
-        if (gConverter->ErrorNumber == CancelledByOperator) return Cancelled;
+        if (gConverter->ErrorNumber == Transmute::Cancelled) return Cancelled;
         tellFailure(Error(gConverter->ErrorNumber, gConverter->ErrorText), voice);
     } catch (const Error &error) {
         tellBreakdown(error, voice);

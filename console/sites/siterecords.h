@@ -1,15 +1,13 @@
 #pragma once
 
 #include "domain/controllers.h"
+#include "domain/reservedsite.h"
 #include "platform/database/database.h"
 #include "platform/system/texts.h"
 
 struct SystemSettings;
 
 namespace console {
-
-/// Fuelings away from the own sites are booked on this site. It has no equipment and can't be changed.
-inline const QString ReservedSite = "999";
 
 struct Site {
     QString id, name;

@@ -4,6 +4,7 @@
 #include "converter/core/numbers.h"
 #include "domain/cardupdatefile.h"
 #include "domain/controllers.h"
+#include "domain/reservedsite.h"
 #include "platform/system/stagedfile.h"
 #include "platform/system/wholefile.h"
 #include "texts/converter/cards.h"
@@ -118,9 +119,9 @@ void CardUpdateBuilder::read() {
     const Transaction moment(m_source);
     m_settings = GetSystemSettings(m_source);
     m_versionRead = version();
-    for (const Row &row : m_source.read("SELECT trim(SiteId), System FROM Site WHERE SiteId <> '999' AND"
-                                        " CAST(ifnull(System, 0) AS INTEGER) <> ? ORDER BY rowid",
-                                        SystemCode::R410)) {
+    for (const Row &row : m_source.read("SELECT trim(SiteId), System FROM Site WHERE SiteId <> ?"
+                                        " AND CAST(ifnull(System, 0) AS INTEGER) <> ? ORDER BY rowid",
+                                        ReservedSite, SystemCode::R410)) {
         const Site site{row[0].toString(), row[1].toString()};
         if (!isResend() || site.id == m_resendTo || (wanted >= 0 && digits(site.id) == wanted))
             m_sites.push_back(site);

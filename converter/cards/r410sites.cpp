@@ -2,6 +2,7 @@
 
 #include "converter/core/messages.h"
 #include "domain/controllers.h"
+#include "domain/reservedsite.h"
 #include "domain/systemsettings.h"
 #include "texts/converter/cards.h"
 
@@ -20,8 +21,8 @@ R410ImportSites readR410Sites(const Database &db, bool R410SystemVersion) {
     constexpr int networkDigits = 4;
     const bool hasPrefixes = !R410SystemVersion && GetSystemSettings(db).R410CrdUsedInQul2;
     R410ImportSites sites;
-    for (const Row &row : db.read("SELECT * FROM Site WHERE SiteId <> '999' AND System = ? ORDER BY SiteId",
-                                  SystemCode::R410)) {
+    for (const Row &row : db.read("SELECT * FROM Site WHERE SiteId <> ? AND System = ? ORDER BY SiteId",
+                                  ReservedSite, SystemCode::R410)) {
         const QString code = row["SiteId"].toString(), network = row["R410NetworkNumber"].toString();
         if (hasPrefixes && network.size() < networkDigits) throw failure(Text::BadNetworkNumber, code);
         const QString prefix = row["DadidevIs10Digits"].toBool() ? network : network + "00";

@@ -7,6 +7,7 @@
 #include "converter/core/numbers.h"
 #include "converter/core/processedfiles.h"
 #include "domain/controllers.h"
+#include "domain/reservedsite.h"
 #include "platform/system/wholefile.h"
 #include "texts/converter/migration.h"
 
@@ -19,8 +20,7 @@ const QString stationFile = "STATION.PAR";
 
 /// False: the id belongs to a site that is no R410.
 bool storeSite(Database &db, const QString &id, const R410SiteRecord &site) {
-    constexpr int offSite = 999;
-    if (site.SiteNumber >= offSite) return false;
+    if (site.SiteNumber >= QString(ReservedSite).toInt()) return false;
     db.execute(
         "INSERT INTO Site (SiteId, Name, ShortName, System) VALUES (?1, ?2, ?2, ?3) ON CONFLICT DO NOTHING",
         id, "Site " + id, SystemCode::R410);

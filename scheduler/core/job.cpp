@@ -1,6 +1,7 @@
 #include "job.h"
 
 #include "domain/controllers.h"
+#include "domain/reservedsite.h"
 #include "platform/system/files.h"
 
 #include <algorithm>
@@ -9,9 +10,9 @@ namespace scheduler {
 
 std::vector<Site> sitesFor(Kind kind, const Database &db) {
     std::vector<Site> sites;
-    for (const Row &row :
-         db.read("SELECT Site.SiteId, Name, GaugeType, UpdateCrdAftrPoll, System FROM Site"
-                 " LEFT JOIN SiteGauge USING (SiteId) WHERE Site.SiteId <> '999' ORDER BY 1")) {
+    for (const Row &row : db.read("SELECT Site.SiteId, Name, GaugeType, UpdateCrdAftrPoll, System FROM Site"
+                                  " LEFT JOIN SiteGauge USING (SiteId) WHERE Site.SiteId <> ? ORDER BY 1",
+                                  ReservedSite)) {
         const Site site{row[0].toString(), row[1].toString(), row[2].toInt() != 0, row[3].toBool()};
         const bool isR410 = row[4].toInt() == SystemCode::R410;
         if (kind == Kind::Gauge && !site.hasGauge) continue;

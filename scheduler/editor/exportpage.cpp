@@ -30,7 +30,6 @@ bool ExportPage::IsSelectionComplete() const {
 }
 
 void ExportPage::runWizard() {
-    constexpr int Cancelled = 8500;
     const auto tell = [this](int number, const QString &description) {
         showMessage(this, QString::number(number) + ": " + description, QMessageBox::Critical);
     };
@@ -41,7 +40,8 @@ void ExportPage::runWizard() {
         converter->HFWDBName = m_files.MainDBName;
         converter->ExportParameters = m_parameters;
         if (converter->ExportTransactions() != 0) {
-            if (converter->ErrorNumber != Cancelled) tell(converter->ErrorNumber, converter->ErrorText);
+            if (converter->ErrorNumber != Transmute::Cancelled)
+                tell(converter->ErrorNumber, converter->ErrorText);
         } else if (converter->ExportParameters != m_parameters) {
             show(converter->ExportParameters);
             emit changed();

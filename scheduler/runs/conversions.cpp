@@ -1,4 +1,5 @@
 #include "converter/transmute.h"
+#include "domain/exchangefiles.h"
 #include "platform/system/files.h"
 #include "run.h"
 #include "shared/logging.h"
@@ -53,7 +54,7 @@ bool Run::GenerateCardUpdateFiles() {
 }
 
 void Run::ImportPolledTransactions() {
-    for (const char *file : {"R7300.trn", "R410.trn"}) {
+    for (const char *file : {ExchangeFile::R7300Capture, ExchangeFile::R410Capture}) {
         if (!fileExists(joinPath(m_event.HFWDBPath(), file))) continue;
         convert({"ExecuteConduit"}, [&](Transmute &converter) {
             converter.TxtFileName = file;
@@ -64,10 +65,10 @@ void Run::ImportPolledTransactions() {
 }
 
 void Run::ImportGaugeData() {
-    constexpr char file[] = "Gauge.dat";
+    const QString file = ExchangeFile::GaugeReport;
     m_listener.runNotes("Import Gauge Data ...");
     if (!fileExists(joinPath(m_event.HFWDBPath(), file)))
-        return LogError(0, "Gauge.dat file not found (Scheduler Import Gauge Data)", "U",
+        return LogError(0, file + " file not found (Scheduler Import Gauge Data)", "U",
                         m_services.ErrLogPath);
     convert({"ImportGaugeData", " (Scheduler PoolTankGauge/Import Gauge Data)", "U"},
             [&](Transmute &converter) {

@@ -102,7 +102,7 @@ TEST_F(SiteCommandsTest, EachCommandDoesItsWork) {
         {"Poll", "201 with dialog"},
         {"mnuUtilPollGauge", "118 with dialog"},
         {"OpenTerminal", "114 with dialog"},
-        {"ImportPoll", "R410.TRN keep 3, refresh, summary"},
+        {"ImportPoll", "r410.trn keep 3, refresh, summary"},
         {"mnuUtilImpImcomplete", "incomplete, refresh, summary"},
         {"mnuUtilSummary", "summary"},
         {"mnuUtilGaugeImpt", "Gauge.dat keep 3, summary"},
@@ -140,8 +140,8 @@ TEST_F(SiteCommandsTest, APollIsLoggedImportedAndFollowedByItsCardUpdate) {
     makeCurrentDatabase(gDBFolder, gDBName);
     database().execute("INSERT INTO Site (SiteId) VALUES ('007')");
     choose("mnuUtilCBackup");  // was refused meanwhile
-    EXPECT_EQ(after(PollWithUpdate), "R7300.TRN keep 3, refresh, summary, build, 107 007, cards");
-    EXPECT_EQ(after({"007", TWComDLL::Success, "201", false, 5, false}), "R410.TRN keep 3, refresh, summary");
+    EXPECT_EQ(after(PollWithUpdate), "r7300.trn keep 3, refresh, summary, build, 107 007, cards");
+    EXPECT_EQ(after({"007", TWComDLL::Success, "201", false, 5, false}), "r410.trn keep 3, refresh, summary");
     EXPECT_EQ(after({"007", TWComDLL::NonCritical, "201", false, 5, true}), "");
     EXPECT_EQ(after({"007", TWComDLL::Success, "118", false}), "Gauge.dat keep 3, summary");
     EXPECT_EQ(after({"007", TWComDLL::Critical, "118", true}), "");
@@ -150,7 +150,7 @@ TEST_F(SiteCommandsTest, APollIsLoggedImportedAndFollowedByItsCardUpdate) {
         "PF-; CMD_CAPTURE HFW; CMD_ATG_POLL HFW");
 
     SystemSettingsFlags.Days2SaveTrans = "abc";
-    EXPECT_TRUE(after(PollWithUpdate).startsWith("R7300.TRN keep 0"));
+    EXPECT_TRUE(after(PollWithUpdate).startsWith("r7300.trn keep 0"));
 }
 
 TEST_F(SiteCommandsTest, TheCardUpdateGoesOutUnlessItsFilesFailedOrACardIsUnsaved) {
@@ -172,10 +172,10 @@ TEST_F(SiteCommandsTest, TheCardUpdateGoesOutUnlessItsFilesFailedOrACardIsUnsave
 TEST_F(SiteCommandsTest, ImportPollFileTakesBothCaptureFilesThoughOneFails) {
     for (const char *name : {"r410.trn", "r7300.trn"}) QFile(gDBFolder + name).open(QFile::WriteOnly);
     work = [this] { return asked.size() == 1 ? 13 : 0; };
-    EXPECT_EQ(choose("ImportPoll"), "R410.TRN keep 3, R7300.TRN keep 3, refresh, summary");
+    EXPECT_EQ(choose("ImportPoll"), "r410.trn keep 3, r7300.trn keep 3, refresh, summary");
     EXPECT_EQ(told, QStringList("X\r\n\nDuring import of Transaction data."));
     work = [] { return 8500; };
-    EXPECT_EQ(choose("ImportPoll"), "R410.TRN keep 3");
+    EXPECT_EQ(choose("ImportPoll"), "r410.trn keep 3");
     EXPECT_EQ(told.size(), 1);
 }
 

@@ -1,0 +1,8 @@
+#pragma once
+
+/// The files in the database's folder that the communication server fills and the converter imports.
+namespace ExchangeFile {
+inline constexpr char R410Capture[] = "r410.trn";
+inline constexpr char R7300Capture[] = "r7300.trn";
+inline constexpr char GaugeReport[] = "Gauge.dat";
+}  // namespace ExchangeFile
