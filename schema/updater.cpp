@@ -102,7 +102,6 @@ int Updater::Go() {
     return ErrorNumber;
 }
 
-/// Without opening it: closing the file again would take away the locks of this program's open connections.
 void Updater::testFile() const {
     if (::access(QFile::encodeName(path()), R_OK) == 0) return;
     const QString why = qt_error_string(errno);

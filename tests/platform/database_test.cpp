@@ -1,8 +1,10 @@
 #include "platform/database/connection.h"
+#include "platform/system/files.h"
 #include "scratch.h"
 
 #include <QElapsedTimer>
 #include <QFileInfo>
+#include <QProcess>
 #include <QThread>
 
 namespace {
@@ -230,6 +232,33 @@ TEST(Workspace, OpensAFileForItselfAlone) {
     EXPECT_EQ(errorOf([&] { workspace.open(path); }), ErrorNumber::OpenedExclusively);
     db.close();
     EXPECT_EQ(workspace.open(path).value("SELECT N FROM Number").toInt(), 1);
+}
+
+TEST(Workspace, KeepsItsLocksUntilItsLastConnectionCloses) {
+    const Scratch scratch;
+    const QString path = scratch.database("Numbers.db", numbers);
+    const auto inAnotherProgram = [&](const QString &sql) {
+        return QProcess::execute(programFolder() + "platform_peer", {"sql", path, sql});
+    };
+    const QString write = "INSERT INTO Number VALUES (2)", claim = "PRAGMA journal_mode = DELETE";
+
+    Workspace().open(path);  // brings the file into the mode with a log
+    Database reader = Workspace().open(path, Workspace::ReadOnly);
+    Database writer = Workspace().open(path);
+    {
+        Transaction transaction(writer);
+        writer.execute("INSERT INTO Number VALUES (1)");
+        for (const char *ending : {"", "-shm", "-wal"}) content(path + ending);  // as a file dialog does
+        EXPECT_EQ(inAnotherProgram(write), SQLITE_BUSY);
+        transaction.commit();
+    }
+    EXPECT_EQ(inAnotherProgram(write), SQLITE_OK);
+
+    reader.close();  // it took the lock that both shared
+    EXPECT_EQ(inAnotherProgram(claim), SQLITE_BUSY);
+    EXPECT_EQ(writer.value("SELECT count(*) FROM Number").toInt(), 2);
+    writer.close();
+    EXPECT_EQ(inAnotherProgram(claim), SQLITE_OK);
 }
 
 TEST(Workspace, TwoProcessesWriteAtOnce) {

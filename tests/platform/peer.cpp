@@ -1,6 +1,7 @@
 #include "platform/messages/messagesocket.h"
 #include "platform/system/settings.h"
 
+#include <sqlite3.h>
 #include <cstdio>
 #include <QCoreApplication>
 #include <QSocketNotifier>
@@ -31,6 +32,15 @@ int echo(const QString &name) {
     QObject::connect(&parent, &QSocketNotifier::activated, &QCoreApplication::quit);
     return QCoreApplication::exec();
 }
+
+/// sql FILE STATEMENT: runs it without waiting for a lock, and ends with SQLite's result.
+int sql(const QString &file, const QString &statement) {
+    sqlite3 *db = nullptr;
+    sqlite3_open(file.toUtf8(), &db);
+    const int result = sqlite3_exec(db, statement.toUtf8(), nullptr, nullptr, nullptr);
+    sqlite3_close(db);
+    return result;
+}
 }  // namespace
 
 int main(int argc, char **argv) {
@@ -38,5 +48,6 @@ int main(int argc, char **argv) {
     const QStringList arguments = application.arguments();
     if (arguments.value(1) == "count") return count(arguments.value(2), arguments.value(3).toInt());
     if (arguments.value(1) == "echo") return echo(arguments.value(2));
+    if (arguments.value(1) == "sql") return sql(arguments.value(2), arguments.value(3));
     return 2;
 }
