@@ -2,8 +2,21 @@
 
 #include "platform/database/database.h"
 
+#include <optional>
+
 /// Old transactions, deliveries and tank readings move from a main database into its archive, beside it.
 
 QString archivePath(const QString &mainDatabase);
-QDate lastArchiveDate(const Database &main);  // the last day that has moved; none before the first time
+
+/// No later row has left the main database; none while no row has. It advances in the transaction that
+/// removes the rows, so it also holds after an archiving that was interrupted.
+QDate lastArchiveDate(const Database &main);
 void setLastArchiveDate(const Database &main, QDate day);
+
+/// Whether the main database has rows between two days that belong into the archive: those that an
+/// interrupted archiving has left, or that were entered late. Without a day that end is open.
+bool awaitsArchiving(const Database &main, QDate firstDay = {}, QDate lastDay = {});
+
+/// The archive; none where nothing was ever archived. DatabaseNotFound where it should exist and doesn't.
+std::optional<Database> openArchive(Workspace &workspace, const Database &main,
+                                    Workspace::Access access = Workspace::ReadWrite);

@@ -62,8 +62,11 @@ QString periodInWords(const QDateTime &from, const QDateTime &to) {
 
 /// A period that reaches across the last archiving lies in two databases, and a report reads only one.
 QString sourceInWords(const ReportOrder &order, QDate from, QDate to) {
-    const QDate last = lastArchiveDate(Workspace().open(order.database, Workspace::ReadOnly));
+    const Database main = Workspace().open(order.database, Workspace::ReadOnly);
+    const QDate last = lastArchiveDate(main);
     const QString through = " through " + QLocale::c().toString(last, u"MM/dd/yyyy");
+    if (order.archive && awaitsArchiving(main, from, to))
+        return "Archived data" + through + ", incomplete: archive again";
     if (order.archive) return "Archived data" + (last.isValid() && to > last ? through : QString());
     return last.isValid() && from <= last ? "Without the data archived" + through : QString();
 }
