@@ -36,7 +36,7 @@ public:
             std::unique_ptr<frmMain> console;
             best = std::min(best, seconds([&] {
                                 console = std::make_unique<frmMain>(consoleModules(), RegistryInfo());
-                                console->commands().run("mnuViewSite");
+                                console->commands().run(Command::mnuViewSite);
                                 QApplication::processEvents();
                             }));
         }
@@ -45,7 +45,7 @@ public:
 
     double step() {
         frmMain console(consoleModules(), RegistryInfo());
-        console.commands().run("mnuViewSite");
+        console.commands().run(Command::mnuViewSite);
         QApplication::processEvents();
         DataSource &sites = console.recordEditor()->source(RecordEditor::Sites);
         constexpr int steps = 200;

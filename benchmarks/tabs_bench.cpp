@@ -131,7 +131,7 @@ double openTransactions() {
     return time;
 }
 
-double megabytesOfConsole(const char *view) {
+double megabytesOfConsole(Command view) {
     return peakMegabytes([view] {
         gWorkspace = std::make_unique<Workspace>("MainWS");
         {
@@ -157,10 +157,11 @@ int main(int argc, char **argv) {
     constexpr auto transactionIds = "SELECT rowid FROM Transactions WHERE NetworkTrans = 0 ORDER BY SiteID";
     return runBenchmarks(
         {{"open_cards", 1.5, fleet([] { return bareIds(cardIds, cards, bestOfMany); }), fleet(listCards)},
-         {"open_cards_memory", 1, mostMegabytes, fleet([] { return megabytesOfConsole("mnuViewCards"); })},
+         {"open_cards_memory", 1, mostMegabytes,
+          fleet([] { return megabytesOfConsole(Command::mnuViewCards); })},
          {"open_transactions", 1.5, busy([] { return bareIds(transactionIds, transactions, bestOfThree); }),
           busy([] { return bestOfThree(openTransactions); })},
          {"open_transactions_memory", 1, mostMegabytes,
-          busy([] { return megabytesOfConsole("mnuViewTrans"); })}},
+          busy([] { return megabytesOfConsole(Command::mnuViewTrans); })}},
         argc, argv);
 }

@@ -207,15 +207,15 @@ void RecordTab::tellThatRecordIsGone() {
 void RecordTab::addMenu() {
     m_menu->setObjectName("mnuSort");
     const auto add = [](QMenu *menu, const char *name, const char *caption, auto chosen) {
-        menu->addAction(caption, menu,
-                        [chosen] {
-                            const Operation operation;
-                            chosen();
-                        })
-            ->setObjectName(name);
+        QAction *item = menu->addAction(caption, menu, [chosen] {
+            const Operation operation;
+            chosen();
+        });
+        item->setObjectName(name);
+        return item;
     };
-    add(m_menu, "mnuUp", "Sort Ascending", [this] { sort(Qt::AscendingOrder); });
-    add(m_menu, "mnuDonw", "Sort Descending", [this] { sort(Qt::DescendingOrder); });
+    QAction *up = add(m_menu, "mnuUp", "Sort Ascending", [this] { sort(Qt::AscendingOrder); });
+    QAction *down = add(m_menu, "mnuDonw", "Sort Descending", [this] { sort(Qt::DescendingOrder); });
     m_menu->addSeparator();
     QMenu *go = m_menu->addMenu("Goto");
     go->menuAction()->setObjectName("mnuGoto");
@@ -223,13 +223,13 @@ void RecordTab::addMenu() {
     add(go, "mnuLast", "Last", [this] { m_source.moveLast(); });
     add(go, "mnuPrevious", "Previous", [this] { m_source.movePrevious(); });
     add(go, "mnuNext", "Next", [this] { m_source.moveNext(); });
+    connect(m_menu, &QMenu::aboutToShow, this, [=, this] {
+        for (QAction *item : {up, down, go->menuAction()}) item->setEnabled(m_source.count() > 0);
+    });
 }
 
 void RecordTab::showMenu(const QString &field, Qt::MouseButton button) {
     m_sortField = field;
-    for (const char *item : {"mnuUp", "mnuDonw"})
-        m_menu->findChild<QAction *>(item)->setEnabled(m_source.count() > 0);
-    m_menu->findChild<QMenu *>()->setEnabled(m_source.count() > 0);
     const bool byPointer = m_grid->rect().contains(m_grid->mapFromGlobal(QCursor::pos()));
     if (button == Qt::RightButton)
         m_menu->popup(byPointer ? QCursor::pos() : m_grid->mapToGlobal(m_grid->rect().center()));

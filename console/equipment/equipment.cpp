@@ -72,8 +72,8 @@ public:
         if (m_gaugeData.bringForward()) return;
         showErrors("frmSiteGaugeData/Form_Load", [&] {
             m_gaugeData.open(new frmSiteGaugeData(gWorkspace->open(gDBPath), caption), false,
-                             [this] { m_main.commands().setEnabled("mnuViewGT", true); });
-            m_main.commands().setEnabled("mnuViewGT", false);
+                             [this] { m_main.commands().setEnabled(Command::mnuViewGT, true); });
+            m_main.commands().setEnabled(Command::mnuViewGT, false);
         });
     }
 

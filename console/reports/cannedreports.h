@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/shell/command.h"
 #include "platform/database/database.h"
 
 namespace console {
@@ -7,18 +8,18 @@ namespace console {
 /// A submenu of the Reports menu.
 struct ReportGroup {
     const char *MenuItem;
-    const char *menu;
+    Command menu;
     const char *source;  // of its errors in the log
     bool warnsOfActivity;
 };
 
 inline constexpr ReportGroup ReportGroups[] = {
-    {"A", "mnuTallixAcct", "frmMain/mnuRptAccount", true},
-    {"C", "mnuTallixCard", "frmMain/mnuRptCard", true},
-    {"S", "mnuTallixSite", "frmMain/mnuRptSite", true},
-    {"T", "mnuTallixTrans", "frmMain/mnuRptTrans", true},
-    {"P", "mnuTallixProd", "frmMain/mnuRptProd", false},
-    {"Z", "mnuTallixSupTbl", "frmMain/mnuRptSuptbl", false},
+    {"A", Command::mnuTallixAcct, "frmMain/mnuRptAccount", true},
+    {"C", Command::mnuTallixCard, "frmMain/mnuRptCard", true},
+    {"S", Command::mnuTallixSite, "frmMain/mnuRptSite", true},
+    {"T", Command::mnuTallixTrans, "frmMain/mnuRptTrans", true},
+    {"P", Command::mnuTallixProd, "frmMain/mnuRptProd", false},
+    {"Z", Command::mnuTallixSupTbl, "frmMain/mnuRptSuptbl", false},
 };
 
 /// A row of CannedControl.

@@ -20,8 +20,8 @@ ReportMenus::ReportMenus(frmMain &main, std::unique_ptr<CanTallixInfo> criteria)
     showErrors("frmMain/CheckForReports", [] { CheckForReports(gWorkspace->open(gDBPath)); });
     LoadTheCannedRpt();
 
-    m_main.commands().provide("mnuRptOpen", [this] { myReport.showReporter(); });
-    m_main.commands().provide("mnuTallixMover", [this] {
+    m_main.commands().provide(Command::mnuRptOpen, [this] { myReport.showReporter(); });
+    m_main.commands().provide(Command::mnuTallixMover, [this] {
         frmAddRemoveReports(
             *gWorkspace, gWorkspace->open(gDBPath), [this] { LoadTheCannedRpt(); }, &m_main)
             .exec();

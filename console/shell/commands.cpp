@@ -9,15 +9,19 @@
 #include <QIcon>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMetaEnum>
 #include <QToolBar>
-#include <stdexcept>
 
 namespace console {
+
+static QString nameOf(Command command) {
+    return QMetaEnum::fromType<Command>().valueToKey(int(command));
+}
 
 Commands::Commands(QMenuBar *menus, QToolBar *tools) {
     addMenus(menus);
     addTools(tools);
-    for (const auto &[name, command] : m_commands) update(command);
+    for (const auto &[command, entry] : m_entries) update(entry);
 }
 
 void Commands::addMenus(QMenuBar *bar) {
@@ -31,7 +35,7 @@ void Commands::addMenus(QMenuBar *bar) {
                 emit highlighted(hovered->menu() ? QString() : hovered->text());
             });
             connect(menu, &QMenu::aboutToHide, this, [this] { emit highlighted({}); });
-            menu->setObjectName(item.name);
+            menu->setObjectName(nameOf(item.name));
             action = menu->menuAction();
             open.push_back(menu);
         } else {
@@ -46,7 +50,7 @@ void Commands::addMenus(QMenuBar *bar) {
 
 void Commands::addTools(QToolBar *tools) {
     for (const ToolButton &button : toolButtons()) {
-        if (!*button.key) {
+        if (!button.key) {
             if (!tools->actions().isEmpty()) tools->addSeparator();
             continue;
         }
@@ -54,89 +58,79 @@ void Commands::addTools(QToolBar *tools) {
         if (*button.icon) action->setIcon(QIcon(QString(":/icons/%1.svg").arg(button.icon)));
         action->setCheckable(button.flags & ToolButton::Checkable);
         action->setVisible(!(button.flags & ToolButton::Hidden));
-        add(button.key, action, !(button.flags & ToolButton::Disabled));
+        add(*button.key, action, !(button.flags & ToolButton::Disabled));
     }
 }
 
-void Commands::add(const QString &name, QAction *action, bool enabled) {
-    action->setObjectName(name);
-    m_commands[name].action = action;
-    m_commands[name].enabled = enabled;
-    connect(action, &QAction::triggered, this, [this, name] {
-        Command &clicked = command(name);
+void Commands::add(Command command, QAction *action, bool enabled) {
+    action->setObjectName(nameOf(command));
+    m_entries[command].action = action;
+    m_entries[command].enabled = enabled;
+    connect(action, &QAction::triggered, this, [this, command] {
+        const Entry &clicked = m_entries.at(command);
         clicked.action->setChecked(clicked.checked);
-        this->run(name);
+        this->run(command);
     });
 }
 
-void Commands::provide(const QString &name, std::function<void()> run) {
-    command(name).run = std::move(run);
+void Commands::provide(Command command, std::function<void()> run) {
+    m_entries.at(command).run = std::move(run);
     for (const ToolButton &button : toolButtons()) {
-        if (name == button.item) provide(button.key, [this, name] { this->run(name); });
+        if (command == button.item) provide(*button.key, [this, command] { this->run(command); });
     }
 }
 
-void Commands::run(const QString &name) {
+void Commands::run(Command command) {
     const Operation operation;
-    if (const auto run = command(name).run) showErrors("frmMain/" + name, run);
+    if (const auto run = m_entries.at(command).run) showErrors("frmMain/" + nameOf(command), run);
 }
 
-bool Commands::isEnabled(const QString &name) const {
-    return command(name).action->isEnabled();
+bool Commands::isEnabled(Command command) const {
+    return m_entries.at(command).action->isEnabled();
 }
 
-void Commands::setEnabled(const QString &name, bool enabled) {
-    command(name).enabled = enabled;
-    update(command(name));
+void Commands::setEnabled(Command command, bool enabled) {
+    m_entries.at(command).enabled = enabled;
+    update(m_entries.at(command));
 }
 
-void Commands::setEnabled(const QStringList &names, bool enabled) {
-    for (const QString &name : names) setEnabled(name, enabled);
+void Commands::setEnabled(const QList<Command> &commands, bool enabled) {
+    for (const Command command : commands) setEnabled(command, enabled);
 }
 
-void Commands::setLocked(const QStringList &names, bool locked) {
-    for (const QString &name : names) {
-        command(name).locked = locked;
-        update(command(name));
+void Commands::setLocked(const QList<Command> &commands, bool locked) {
+    for (const Command command : commands) {
+        m_entries.at(command).locked = locked;
+        update(m_entries.at(command));
     }
 }
 
-void Commands::update(const Command &command) {
-    const QMenu *menu = command.action->menu();
+void Commands::update(const Entry &entry) {
+    const QMenu *menu = entry.action->menu();
     const bool isEmpty = menu && menu->isEmpty();
-    command.action->setEnabled(command.enabled && !command.locked && !isEmpty);
+    entry.action->setEnabled(entry.enabled && !entry.locked && !isEmpty);
 }
 
-bool Commands::isChecked(const QString &name) const {
-    return command(name).checked;
+bool Commands::isChecked(Command command) const {
+    return m_entries.at(command).checked;
 }
 
-void Commands::setChecked(const QString &name, bool checked) {
-    Command &changed = command(name);
+void Commands::setChecked(Command command, bool checked) {
+    Entry &changed = m_entries.at(command);
     changed.checked = checked;
     changed.action->setChecked(checked);
 }
 
-void Commands::setVisible(const QString &name, bool visible) {
-    command(name).action->setVisible(visible);
+void Commands::setVisible(Command command, bool visible) {
+    m_entries.at(command).action->setVisible(visible);
 }
 
-QAction *Commands::action(const QString &name) const {
-    return command(name).action;
+QAction *Commands::action(Command command) const {
+    return m_entries.at(command).action;
 }
 
-QMenu *Commands::menu(const QString &name) const {
-    return command(name).action->menu();
-}
-
-Commands::Command &Commands::command(const QString &name) {
-    return const_cast<Command &>(std::as_const(*this).command(name));
-}
-
-const Commands::Command &Commands::command(const QString &name) const {
-    const auto found = m_commands.find(name);
-    if (found == m_commands.end()) throw std::out_of_range("no command " + name.toStdString());
-    return found->second;
+QMenu *Commands::menu(Command command) const {
+    return m_entries.at(command).action->menu();
 }
 
 QString menuHelp(const QString &caption) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "command.h"
 #include "recordeditor.h"
 
 struct SystemSettings;
@@ -10,13 +11,13 @@ class Commands;
 
 /// The menu items and toolbar buttons that show a tab, in the order of the tabs.
 inline constexpr struct {
-    const char *item, *button;
+    Command item, button;
     RecordEditor::Tab tab;
 } TabCommands[] = {
-    {"mnuViewSite", "Site", RecordEditor::Sites},
-    {"mnuViewAccount", "Account", RecordEditor::Accounts},
-    {"mnuViewCards", "Card", RecordEditor::Cards},
-    {"mnuViewTrans", "Transactions", RecordEditor::Transactions},
+    {Command::mnuViewSite, Command::Site, RecordEditor::Sites},
+    {Command::mnuViewAccount, Command::Account, RecordEditor::Accounts},
+    {Command::mnuViewCards, Command::Card, RecordEditor::Cards},
+    {Command::mnuViewTrans, Command::Transactions, RecordEditor::Transactions},
 };
 
 /// The one place that enables and checks the commands that depend on the record editor.

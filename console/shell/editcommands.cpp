@@ -8,13 +8,13 @@ namespace console {
 
 namespace {
 constexpr struct {
-    const char *item;
+    Command item;
     TransactionMode mode;
 } modeItems[] = {
-    {"mnuEditImCompleted", TransactionMode::Incomplete},
-    {"mnuEditOdom", TransactionMode::BadOdometers},
-    {"mnuEditTrans", TransactionMode::Editing},
-    {"mnuViewNWtrans", TransactionMode::Network},
+    {Command::mnuEditImCompleted, TransactionMode::Incomplete},
+    {Command::mnuEditOdom, TransactionMode::BadOdometers},
+    {Command::mnuEditTrans, TransactionMode::Editing},
+    {Command::mnuViewNWtrans, TransactionMode::Network},
 };
 
 DataSource &records(RecordEditor &editor) {
@@ -23,7 +23,7 @@ DataSource &records(RecordEditor &editor) {
 }  // namespace
 
 void provideEditCommands(frmMain &main) {
-    const auto provide = [&main](const char *item, std::function<void(RecordEditor &)> run) {
+    const auto provide = [&main](Command item, std::function<void(RecordEditor &)> run) {
         main.commands().provide(item, [&main, run] {
             run(*main.recordEditor());
             main.updateCommands();
@@ -35,21 +35,21 @@ void provideEditCommands(frmMain &main) {
                                                                              : mode);
         });
     }
-    provide("mnuEditNCD", &RecordEditor::toggleCardDefaults);
-    provide("mnuEditFind", &RecordEditor::FindInfoInTabs);
+    provide(Command::mnuEditNCD, &RecordEditor::toggleCardDefaults);
+    provide(Command::mnuEditFind, &RecordEditor::FindInfoInTabs);
 
-    provide("mnuRecordsAdd", [](RecordEditor &editor) {
+    provide(Command::mnuRecordsAdd, [](RecordEditor &editor) {
         editor.ExecutionAddRecord();
         editor.window()->activateWindow();  // the operator goes on by typing
     });
-    provide("mnuRecordsRestore", &RecordEditor::ExecutionRestoreRecord);
-    provide("mnuRecordsUpdate", &RecordEditor::ExecutionUpdateRecord);
-    provide("mnuRecordsDel", &RecordEditor::ExecutionDeleteRecord);
-    provide("mnuRecordsFirst", [](RecordEditor &editor) { records(editor).moveFirst(); });
-    provide("mnuRecordsLast", [](RecordEditor &editor) { records(editor).moveLast(); });
-    provide("mnuRecordsPrev", [](RecordEditor &editor) { records(editor).movePrevious(); });
-    provide("mnuRecordsNext", [](RecordEditor &editor) { records(editor).moveNext(); });
-    provide("mnuRecordsReassign", [](RecordEditor &editor) { editor.cards().CardReassignAccount(); });
+    provide(Command::mnuRecordsRestore, &RecordEditor::ExecutionRestoreRecord);
+    provide(Command::mnuRecordsUpdate, &RecordEditor::ExecutionUpdateRecord);
+    provide(Command::mnuRecordsDel, &RecordEditor::ExecutionDeleteRecord);
+    provide(Command::mnuRecordsFirst, [](RecordEditor &editor) { records(editor).moveFirst(); });
+    provide(Command::mnuRecordsLast, [](RecordEditor &editor) { records(editor).moveLast(); });
+    provide(Command::mnuRecordsPrev, [](RecordEditor &editor) { records(editor).movePrevious(); });
+    provide(Command::mnuRecordsNext, [](RecordEditor &editor) { records(editor).moveNext(); });
+    provide(Command::mnuRecordsReassign, [](RecordEditor &editor) { editor.cards().CardReassignAccount(); });
 }
 
 }  // namespace console

@@ -17,18 +17,18 @@
 namespace console {
 
 FileCommands::FileCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
-    m_commands.provide("mnuFileOpen", [this] { open(); });
-    m_commands.provide("mnuFileArchive", [this] { archive(); });
-    m_commands.provide("mnuFileBackup", [this] { HFWBackupDB(m_main.registry()); });
-    m_commands.provide("mnuFileCmpt", [this] { compact(); });
-    m_commands.provide("mnuFileRepair", [this] {
+    m_commands.provide(Command::mnuFileOpen, [this] { open(); });
+    m_commands.provide(Command::mnuFileArchive, [this] { archive(); });
+    m_commands.provide(Command::mnuFileBackup, [this] { HFWBackupDB(m_main.registry()); });
+    m_commands.provide(Command::mnuFileCmpt, [this] { compact(); });
+    m_commands.provide(Command::mnuFileRepair, [this] {
         if (mayCloseEditor()) HFWRepairDB(m_main);
     });
-    m_commands.provide("mnuFileExit", [this] { m_main.close(); });
+    m_commands.provide(Command::mnuFileExit, [this] { m_main.close(); });
 
-    m_commands.provide("mnuHelpContents", [this] { showHelp("contents", &m_main); });
-    m_commands.provide("mnuHelpDosUser", [this] { showHelp("dosusers", &m_main); });
-    m_commands.provide("mnuHelpAbout", [this] { frmAbout("HFW ", &m_main).exec(); });
+    m_commands.provide(Command::mnuHelpContents, [this] { showHelp("contents", &m_main); });
+    m_commands.provide(Command::mnuHelpDosUser, [this] { showHelp("dosusers", &m_main); });
+    m_commands.provide(Command::mnuHelpAbout, [this] { frmAbout("HFW ", &m_main).exec(); });
 }
 
 void FileCommands::open() {

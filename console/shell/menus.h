@@ -1,17 +1,19 @@
 #pragma once
 
+#include "command.h"
 #include "platform/system/texts.h"
+
+#include <optional>
 
 namespace console {
 
-/// The main window's menus and toolbar as they stand on the screen. The names
-/// are those by which the console addresses its commands.
+/// The main window's menus and toolbar as they stand on the screen.
 
 struct MenuItem {
     enum Flag { Checkable = 1, Hidden = 2, Disabled = 4, Submenu = 8 };
 
     int level;  // 0: a menu of the menu bar; its items follow with one more
-    const char *name;
+    Command name;
     TextEntry text = {};  // none: a separator
     int flags = 0;
     const char *shortcut = "";
@@ -21,10 +23,10 @@ std::span<const MenuItem> menuItems();
 struct ToolButton {
     enum Flag { Checkable = 1, Disabled = 2, Hidden = 4 };
 
-    const char *key = "";  // empty: a separator
+    std::optional<Command> key = {};  // none: a separator
     TextEntry text = {};
-    const char *item = "";  // the menu item that it runs
-    const char *icon = "";  // data/icons/<icon>.svg
+    std::optional<Command> item = {};  // the menu item that it runs
+    const char *icon = "";             // data/icons/<icon>.svg
     int flags = 0;
 };
 std::span<const ToolButton> toolButtons();

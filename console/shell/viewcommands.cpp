@@ -23,27 +23,27 @@ namespace console {
 
 namespace {
 struct CodeTable {
-    const char *item;
+    Command item;
     int entry;  // in the code-table editor's list
 };
 constexpr CodeTable CodeTables[] = {
-    {"mnuViewCStatus", 0},   {"mnuViewProds", 1},   {"mnuViewProdRest", 3},
-    {"mnuViewQtyRest", 4},   {"mnuViewReasons", 5}, {"mnuViewDLimit", 6},
-    {"mnuViewQLowLimit", 7}, {"mnuViewQHLimit", 8}, {"mnuViewMethod", 9},
+    {Command::mnuViewCStatus, 0},   {Command::mnuViewProds, 1},   {Command::mnuViewProdRest, 3},
+    {Command::mnuViewQtyRest, 4},   {Command::mnuViewReasons, 5}, {Command::mnuViewDLimit, 6},
+    {Command::mnuViewQLowLimit, 7}, {Command::mnuViewQHLimit, 8}, {Command::mnuViewMethod, 9},
 };
 
 struct Log {
-    const char *item;
+    Command item;
     const char *file;
 };
 constexpr Log ServerLogs[] = {
-    {"mnuViewTxtPoll", "commdet.log"},
-    {"mnuViewTxtComErr", "commerr.log"},
+    {Command::mnuViewTxtPoll, "commdet.log"},
+    {Command::mnuViewTxtComErr, "commerr.log"},
 };
 constexpr Log ErrorLogs[] = {
-    {"mnuViewHFW", "HFWerr.mdb"},
-    {"mnuViewReport", "Tallixerr.mdb"},
-    {"mnuViewScheduler", "KELTerr.mdb"},
+    {Command::mnuViewHFW, "HFWerr.mdb"},
+    {Command::mnuViewReport, "Tallixerr.mdb"},
+    {Command::mnuViewScheduler, "KELTerr.mdb"},
 };
 }  // namespace
 
@@ -51,12 +51,12 @@ ViewCommands::ViewCommands(frmMain &main) : m_main(main), m_commands(main.comman
     provideRecordEditor();
     provideCodeTables();
     provideLogs();
-    m_commands.provide("mnuViewFuelProv", [this] { m_main.equipment().showFuelProviders(); });
-    m_commands.provide("mnuViewGT", [this] {
-        m_main.equipment().showSiteGaugeData(withoutAccessKey(m_commands.action("mnuViewGT")->text()));
+    m_commands.provide(Command::mnuViewFuelProv, [this] { m_main.equipment().showFuelProviders(); });
+    m_commands.provide(Command::mnuViewGT, [this] {
+        m_main.equipment().showSiteGaugeData(withoutAccessKey(m_commands.action(Command::mnuViewGT)->text()));
     });
 
-    QMenu *windows = m_commands.menu("mnuWindows");
+    QMenu *windows = m_commands.menu(Command::mnuWindows);
     for (int i = 0; i < WindowList::Size; ++i) {
         QAction *item = windows->addAction(QString(), windows, [this, i] { activate(i); });
         item->setObjectName(QString("mnuWin%1").arg(i));
@@ -69,20 +69,20 @@ ViewCommands::ViewCommands(frmMain &main) : m_main(main), m_commands(main.comman
 void ViewCommands::provideRecordEditor() {
     for (const auto &[item, button, tab] : TabCommands)
         m_commands.provide(item, [this, tab = tab] { showEditor(tab); });
-    m_commands.provide("mnuViewStBar", [this] { toggleStatusBar(); });
-    m_commands.setChecked("mnuViewStBar", gViewStatusBar);
+    m_commands.provide(Command::mnuViewStBar, [this] { toggleStatusBar(); });
+    m_commands.setChecked(Command::mnuViewStBar, gViewStatusBar);
 }
 
 void ViewCommands::provideCodeTables() {
     for (const auto &[item, entry] : CodeTables)
         m_commands.provide(item, [this, entry = entry] { editCodeTable(entry); });
-    m_commands.provide("mnuViewOptions", [this] { editOptions(); });
+    m_commands.provide(Command::mnuViewOptions, [this] { editOptions(); });
 }
 
 void ViewCommands::provideLogs() {
     for (const auto &[item, file] : ServerLogs)
         m_commands.provide(item, [file = file] { openTextFile(Settings::folder() + file); });
-    m_commands.provide("mnuViewTxtTrans", [] { openTextFile(gDBFolder + "TextLog.Txt"); });
+    m_commands.provide(Command::mnuViewTxtTrans, [] { openTextFile(gDBFolder + "TextLog.Txt"); });
     for (const auto &[item, file] : ErrorLogs) {
         const QString program = withoutAccessKey(m_commands.action(item)->text());
         m_commands.provide(item, [program, file = file] { openErrorLog(program, file); });
@@ -90,7 +90,7 @@ void ViewCommands::provideLogs() {
     m_main.windowList().setOpener("frmErrLog", [](const QString &caption) {
         openErrorLog(caption.left(caption.size() - text(Text::ErrorLogs).size()).trimmed());
     });
-    m_commands.provide("mnuViewPStatus", [this] {
+    m_commands.provide(Command::mnuViewPStatus, [this] {
         showErrors("frmPollStatus/Form_Load",
                    [this] { frmPollStatus(gWorkspace->open(gDBPath), &m_main).exec(); });
     });
@@ -123,8 +123,8 @@ void ViewCommands::editOptions() {
 }
 
 void ViewCommands::toggleStatusBar() {
-    gViewStatusBar = !m_commands.isChecked("mnuViewStBar");
-    m_commands.setChecked("mnuViewStBar", gViewStatusBar);
+    gViewStatusBar = !m_commands.isChecked(Command::mnuViewStBar);
+    m_commands.setChecked(Command::mnuViewStBar, gViewStatusBar);
     m_main.recordEditor()->TurnOnTheStatusBar(gViewStatusBar);
 }
 
@@ -136,7 +136,7 @@ void ViewCommands::showWindowList() {
         m_windowItems[i]->setText(used ? WindowList::menuText(i, entries[i].caption) : QString());
         m_windowItems[i]->setChecked(used && entries[i].caption == m_currentWindow);
     }
-    m_commands.setEnabled("mnuWindows", !entries.empty());
+    m_commands.setEnabled(Command::mnuWindows, !entries.empty());
 }
 
 void ViewCommands::activate(int index) {

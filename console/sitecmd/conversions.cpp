@@ -33,17 +33,18 @@ Conversions::Conversions(frmMain &main, ConverterSlot::Maker maker)
     : m_main(main), m_slot(main.commands(), std::move(maker)) {
     setObjectName("frmMain");
     Commands &commands = main.commands();
-    commands.provide("mnuUtilImpPoll",
-                     [this] { pressedDuring("ImportPoll", [this] { importPollFiles(); }); });
-    commands.provide("mnuUtilImpImcomplete", [this] { importIncomplete(); });
-    commands.provide("mnuUtilSummary", [this] { showSummary(); });
-    commands.provide("mnuUtilGaugeImpt", [this] { importGauge(); });
-    commands.provide("mnuFileDOS", [this] { migrate(); });
-    commands.provide("mnuFileImpR410Banks", [this] { importBanks(); });
-    commands.provide("mnuFileExport", [this] {
-        pressedDuring("Export", [this] { exportTransactions("frmMain/mnuFileExport_Click", {}, false); });
+    commands.provide(Command::mnuUtilImpPoll,
+                     [this] { pressedDuring(Command::ImportPoll, [this] { importPollFiles(); }); });
+    commands.provide(Command::mnuUtilImpImcomplete, [this] { importIncomplete(); });
+    commands.provide(Command::mnuUtilSummary, [this] { showSummary(); });
+    commands.provide(Command::mnuUtilGaugeImpt, [this] { importGauge(); });
+    commands.provide(Command::mnuFileDOS, [this] { migrate(); });
+    commands.provide(Command::mnuFileImpR410Banks, [this] { importBanks(); });
+    commands.provide(Command::mnuFileExport, [this] {
+        pressedDuring(Command::Export,
+                      [this] { exportTransactions("frmMain/mnuFileExport_Click", {}, false); });
     });
-    commands.provide("mnuRptCalMPG", [this] { calculateMPG(); });
+    commands.provide(Command::mnuRptCalMPG, [this] { calculateMPG(); });
 }
 
 // ---- Polled data ----
@@ -162,7 +163,7 @@ void Conversions::calculateMPG() {
 
 // ---- Around them ----
 
-void Conversions::pressedDuring(const char *button, const std::function<void()> &work) {
+void Conversions::pressedDuring(Command button, const std::function<void()> &work) {
     if (ConverterSlot::refusesAsTaken()) return;
     m_main.commands().setChecked(button, true);
     work();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "console/shell/command.h"
 #include "converterslot.h"
 
 #include <QObject>
@@ -31,7 +32,7 @@ private:
     void importBanks();
     void calculateMPG();
 
-    void pressedDuring(const char *button, const std::function<void()> &work);
+    void pressedDuring(Command button, const std::function<void()> &work);
     void thenInEditor(const std::function<void(RecordEditor &)> &work);
     void thenShowSummary();
 

@@ -13,7 +13,7 @@ namespace console {
 
 namespace {
 /// They would take the database, and the record editor, from under the conversion.
-const QStringList closingTheDatabase = {"mnuFileCmpt", "mnuFileRepair"};
+const QList<Command> closingTheDatabase = {Command::mnuFileCmpt, Command::mnuFileRepair};
 
 void tellFailure(const Error &failure, const ConverterSlot::Voice &voice) {
     const bool isImport = !voice.during.isEmpty();

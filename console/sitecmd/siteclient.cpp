@@ -16,13 +16,13 @@ namespace console {
 
 namespace {
 constexpr struct {
-    const char *item;
+    Command item;
     int code;
     bool forSiteOnShow;
 } SiteItems[] = {
-    {"mnuUtilSBackup", CMD_SYS_BACK, false},  {"mnuUtilRestore", CMD_SYS_RESTORE, false},
-    {"mnuUtilCBackup", CMD_CARD_BACK, false}, {"mnuUtilCRestore", CMD_CARD_RESTORE, false},
-    {"mnuUtilPoll", CMD_CAPTURE, true},       {"mnuUtilPollGauge", CMD_ATG_POLL, true},
+    {Command::mnuUtilSBackup, CMD_SYS_BACK, false},  {Command::mnuUtilRestore, CMD_SYS_RESTORE, false},
+    {Command::mnuUtilCBackup, CMD_CARD_BACK, false}, {Command::mnuUtilCRestore, CMD_CARD_RESTORE, false},
+    {Command::mnuUtilPoll, CMD_CAPTURE, true},       {Command::mnuUtilPollGauge, CMD_ATG_POLL, true},
 };
 
 void writePollLog(const TWComDLL::Result &result) {
@@ -47,21 +47,21 @@ void SiteClient::provideCommands() {
         commands.provide(entry.item, [this, entry] {
             handOver(entry.code, true, entry.forSiteOnShow ? siteOnShow() : QString());
         });
-    commands.provide("mnuUtilOpenTerminal", [this] {
+    commands.provide(Command::mnuUtilOpenTerminal, [this] {
         if (!mTerminalOpen) handOver(CMD_OPEN_TERMINAL, true);
     });
-    commands.provide("Disconnect", [this] { start(CMD_LOGOFF); });
+    commands.provide(Command::Disconnect, [this] { start(CMD_LOGOFF); });
 }
 
 void SiteClient::listen() {
     const auto showTerminal = [this](bool open) {
-        m_main.commands().setChecked("OpenTerminal", mTerminalOpen = open);
+        m_main.commands().setChecked(Command::OpenTerminal, mTerminalOpen = open);
     };
     conduit->ComServerBusy = [this](const QString &, bool busy) { mComSvrBusy = busy; };
     conduit->ComSrvHasBeenLoaded = [this] { mComSvrLoaded = true; };
     conduit->ComSrvHasBeenClosed = [this] { mComSvrLoaded = mComSvrBusy = false; };
-    conduit->ComSvrSiteConnected = [this] { m_main.commands().setEnabled("Disconnect", true); };
-    conduit->ComSvrSiteDisconnected = [this] { m_main.commands().setEnabled("Disconnect", false); };
+    conduit->ComSvrSiteConnected = [this] { m_main.commands().setEnabled(Command::Disconnect, true); };
+    conduit->ComSvrSiteDisconnected = [this] { m_main.commands().setEnabled(Command::Disconnect, false); };
     conduit->ComTerminalOpened = [=] { showTerminal(true); };
     conduit->ComTerminalClosed = [=] { showTerminal(false); };
     conduit->ComSvrExecutionStatus = [this](const TWComDLL::Result &result) { commandEnded(result); };

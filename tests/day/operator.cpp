@@ -34,11 +34,11 @@ Operator::~Operator() {
 }
 
 void Operator::choose(const QString &item, const std::deque<Step> &steps) {
-    goThrough(gMainForm->commands().action(item), steps);
+    goThrough(gMainForm->findChild<QAction *>(item), steps);
 }
 
 void Operator::chooseReport(const QString &menu, const QString &name, const Step &criteria) {
-    for (QAction *item : gMainForm->commands().menu(menu)->actions())
+    for (QAction *item : gMainForm->findChild<QMenu *>(menu)->actions())
         if (item->text().trimmed() == name) return goThrough(item, {criteria});
     FAIL() << "There is no report " << qPrintable(name);
 }

@@ -43,9 +43,9 @@ TEST_F(AccountsTest, AddsAnAccountWithTheCardDefaults) {
         pick(defaults.findChild<QComboBox *>("cardCboProdRestCode"), "Diesel Only");
         defaults.findChild<QPushButton *>("cmdOK")->click();
     });
-    run("mnuEditNCD");
+    run(Command::mnuEditNCD);
     EXPECT_FALSE(enabled("AcctCmdAdd") || control<QTabWidget>("Main")->isTabEnabled(RecordEditor::Cards));
-    run("mnuEditNCD");
+    run(Command::mnuEditNCD);
 
     press("AcctCmdAdd");
     enter("AcctTxtNumber", " B2 ");

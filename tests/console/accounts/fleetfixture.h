@@ -36,8 +36,8 @@ protected:
         control<QPushButton>(button)->click();
         settle();
     }
-    void run(const char *command) const {
-        ASSERT_TRUE(offered(command)) << command;
+    void run(Command command) const {
+        ASSERT_TRUE(offered(command)) << int(command);
         main->commands().run(command);
         settle();
     }

@@ -64,8 +64,8 @@ TEST_F(CardsTest, ListsByAccountAndType) {
         list(c.account, c.type);
         EXPECT_EQ(listed(), c.cards);
         EXPECT_EQ(enabled("cardCmdAdd"), c.canAdd) << c.cards;
-        EXPECT_EQ(offered("mnuRecordsReassign"), c.canReassign) << c.cards;
-        EXPECT_EQ(offered("DefCard"), c.hasDefaults) << c.cards;
+        EXPECT_EQ(offered(Command::mnuRecordsReassign), c.canReassign) << c.cards;
+        EXPECT_EQ(offered(Command::DefCard), c.hasDefaults) << c.cards;
         EXPECT_EQ(enabled("cardTxtName"), *c.cards != 0) << c.cards;
     }
     EXPECT_FALSE(editor->state().isChanged);
@@ -74,14 +74,14 @@ TEST_F(CardsTest, ListsByAccountAndType) {
 TEST_F(CardsTest, BeginsANewCardWithTheDefaultsOfItsType) {
     database().execute("UPDATE CardDefaults SET CKMethod = '05', Reasonability = '02' WHERE CardType = 'V'");
     list("M,1,", "Single");
-    run("mnuEditNCD");
+    run(Command::mnuEditNCD);
     EXPECT_FALSE(enabled("cardTxtName") || enabled("dbgCards") || enabled("cardCmdDelete"));
     enter("cardTxtPin", "1111");
     pick("cardCboCardType", "Vehicle");  // saves those of the single cards
     EXPECT_FALSE(enabled("cardTxtPin"));
     enter("cardTxtUser1", "Depot");
     pick("cardCboQtyRestCode", "Up to 20");
-    run("mnuEditNCD");
+    run(Command::mnuEditNCD);
     EXPECT_EQ(messages.takeLast(), "The card defaults has been changed");
     EXPECT_EQ(shown("cardCboCardType"), "S");
     EXPECT_EQ(value("SELECT Pin FROM CardDefaults WHERE CardType = 'S'"), "1111");
@@ -95,7 +95,7 @@ TEST_F(CardsTest, BeginsANewCardWithTheDefaultsOfItsType) {
     press("cardCmdAdd");
     EXPECT_EQ(messages.takeLast(), "Card number in use.");
     enter("cardTxtCdNumber", "7");
-    run("mnuRecordsUpdate");
+    run(Command::mnuRecordsUpdate);
     EXPECT_EQ(value("SELECT AcctNum || CardType || User1 || QtyRestrictCode || ReasonCode || OdomEntry || "
                     "New || Modified || \"Update\" FROM Card WHERE CardNumber = '0007'"),
               "M,1VDepot02021100");
@@ -171,7 +171,7 @@ TEST_F(CardsTest, ReassignsSelectedCardsOrAllOfEveryType) {
         move->click();
         EXPECT_FALSE(dialog.isVisible());
     });
-    run("mnuRecordsReassign");
+    run(Command::mnuRecordsReassign);
     EXPECT_EQ(value("SELECT group_concat(CardNumber) FROM Card WHERE AcctNum = 'M,1'"), "1001,2001");
     EXPECT_EQ(counts(), "0,2");
     EXPECT_EQ(listed(), "");

@@ -43,30 +43,30 @@ TEST_F(EditorTest, TheMainWindowFollowsTheTab) {
         EXPECT_EQ(enabled("SiteCmdAdd"), state.add) << state.name;
         EXPECT_EQ(enabled("SiteCmdCancel"), state.cancel) << state.name;
         EXPECT_EQ(enabled("SiteCmdDelete"), state.remove) << state.name;
-        EXPECT_EQ(offered("mnuRecordsAdd"), state.add) << state.name;
-        EXPECT_EQ(offered("mnuRecordsUpdate"), state.save) << state.name;
-        EXPECT_EQ(offered("mnuRecordsRestore"), state.cancel) << state.name;
-        EXPECT_EQ(offered("mnuRecordsDel"), state.remove) << state.name;
+        EXPECT_EQ(offered(Command::mnuRecordsAdd), state.add) << state.name;
+        EXPECT_EQ(offered(Command::mnuRecordsUpdate), state.save) << state.name;
+        EXPECT_EQ(offered(Command::mnuRecordsRestore), state.cancel) << state.name;
+        EXPECT_EQ(offered(Command::mnuRecordsDel), state.remove) << state.name;
         EXPECT_EQ(control<QLabel>("statusText")->text(), state.status) << state.name;
     };
     check({"browsing", "&New", true, false, false, true, "Site Configuration Window"});
     enter("SiteTxtCity", "Bend");
     check({"changed", "Sa&ve", true, true, true, false, "Site fields were changed."});
-    main->commands().run("mnuRecordsRestore");
+    main->commands().run(Command::mnuRecordsRestore);
     EXPECT_EQ(shown("SiteTxtCity"), "Salem");
-    main->commands().run("mnuRecordsAdd");
+    main->commands().run(Command::mnuRecordsAdd);
     check({"adding", "&New", false, false, true, false, "Create a new site?"});
     EXPECT_FALSE(enabled("dbgSites"));
-    main->commands().run("mnuRecordsRestore");
-    main->commands().run("mnuRecordsLast");
+    main->commands().run(Command::mnuRecordsRestore);
+    main->commands().run(Command::mnuRecordsLast);
     check({"reserved", "&New", true, false, false, false, "Site Configuration Window"});
     EXPECT_EQ(control<QLabel>("recordCount")->text(), "3   Records");
 
-    EXPECT_TRUE(main->commands().isChecked("Site"));
+    EXPECT_TRUE(main->commands().isChecked(Command::Site));
     editor->setCurrentTab(RecordEditor::Transactions);
-    EXPECT_FALSE(main->commands().isChecked("Site"));
-    EXPECT_TRUE(main->commands().isChecked("mnuViewTrans"));
-    EXPECT_FALSE(offered("mnuRecordsGoto"));
+    EXPECT_FALSE(main->commands().isChecked(Command::Site));
+    EXPECT_TRUE(main->commands().isChecked(Command::mnuViewTrans));
+    EXPECT_FALSE(offered(Command::mnuRecordsGoto));
     EXPECT_EQ(control<QLabel>("recordCount")->text(), "0   Records");
 }
 
@@ -87,13 +87,13 @@ TEST_F(EditorTest, ClosingOnlyHidesIt) {
     pressCloseBox();
     EXPECT_FALSE(editor->isVisible());
     EXPECT_FALSE(gCurrentView);
-    EXPECT_FALSE(offered("mnuRecords"));
-    EXPECT_FALSE(main->commands().isChecked("Site"));
+    EXPECT_FALSE(offered(Command::mnuRecords));
+    EXPECT_FALSE(main->commands().isChecked(Command::Site));
 
-    main->commands().run("mnuViewSite");
+    main->commands().run(Command::mnuViewSite);
     EXPECT_TRUE(editor->isVisible());
-    EXPECT_TRUE(offered("mnuRecords"));
-    EXPECT_TRUE(main->commands().isChecked("Site"));
+    EXPECT_TRUE(offered(Command::mnuRecords));
+    EXPECT_TRUE(main->commands().isChecked(Command::Site));
     EXPECT_EQ(shown("SiteTxtName"), "South");
 
     pressCloseBox();
@@ -147,7 +147,7 @@ TEST_F(EditorTest, FindsARecord) {
         find->findChild<QPushButton *>("cmdFind")->click();
         find->close();
     });
-    main->commands().run("mnuEditFind");
+    main->commands().run(Command::mnuEditFind);
     EXPECT_EQ(shown("SiteTxtId"), "002");
 }
 
@@ -221,11 +221,11 @@ TEST_F(EditorTest, LeavesTheMainWindowsKeysToIt) {
         control(field)->setFocus();
         QTest::keyClick(control(field), 'f', Qt::AltModifier);
         EXPECT_FALSE(editor->state().isChanged) << field;
-        ASSERT_EQ(QApplication::activePopupWidget(), main->commands().menu("mnuFile"));
+        ASSERT_EQ(QApplication::activePopupWidget(), main->commands().menu(Command::mnuFile));
         QApplication::activePopupWidget()->close();
     }
     bool polled = false;
-    main->commands().provide("mnuUtilPoll", [&] { polled = true; });
+    main->commands().provide(Command::mnuUtilPoll, [&] { polled = true; });
     QTest::keyClick(control("SiteTxtName"), Qt::Key_F7, Qt::ControlModifier);
     EXPECT_TRUE(waitUntil([&] { return polled; }, 5000));
 }

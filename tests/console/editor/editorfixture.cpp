@@ -53,7 +53,7 @@ void EditorTest::openConsole() {
     InitSystemSettings();
     main = std::make_unique<frmMain>(consoleModules(), RegistryInfo());
     main->show();
-    main->commands().run("mnuViewSite");
+    main->commands().run(Command::mnuViewSite);
     editor = dynamic_cast<frmtabs *>(main->recordEditor());
     EXPECT_TRUE(QTest::qWaitForWindowActive(editor));
 }

@@ -31,7 +31,7 @@ protected:
     }
     QString shown(const char *name) const { return controlValue(control(name)).toString(); }
     bool enabled(const char *name) const { return control(name)->isEnabled(); }
-    bool offered(const char *command) const { return main->commands().isEnabled(command); }
+    bool offered(Command command) const { return main->commands().isEnabled(command); }
 
     void enter(const char *name, const QString &text) const { enter(control(name), text); }
     static void enter(QWidget *field, const QString &text);

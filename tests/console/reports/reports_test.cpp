@@ -89,7 +89,7 @@ TEST_F(ReportsTest, RequestsFollowOneOpeningAndNoneIsLost) {
     EXPECT_EQ(told, QStringList());
 
     main->reports().closeReporter();
-    main->commands().run("mnuRptOpen");
+    main->commands().run(Command::mnuRptOpen);
     EXPECT_EQ(request(), "149");
     reply("502;945;too late");
     reply("501;149");
@@ -168,7 +168,7 @@ TEST_F(ReportsTest, MenusOfferWhatIsInstalledAndChosen) {
     database().execute("UPDATE CannedControl SET ReportRemoved = TRUE WHERE MenuItem = 'P'");
     load();
     EXPECT_FALSE(entry("Lost"));
-    EXPECT_FALSE(main->commands().isEnabled("mnuTallixProd"));
+    EXPECT_FALSE(main->commands().isEnabled(Command::mnuTallixProd));
 
     QTimer::singleShot(0, [&] {
         QWidget &dialog = *QApplication::activeModalWidget();
@@ -181,8 +181,8 @@ TEST_F(ReportsTest, MenusOfferWhatIsInstalledAndChosen) {
         control<QPushButton>(dialog, "cmdSelect2")->click();
         control<QPushButton>(dialog, "cmdCancel")->click();
     });
-    main->commands().run("mnuTallixMover");
-    EXPECT_TRUE(main->commands().isEnabled("mnuTallixProd"));
+    main->commands().run(Command::mnuTallixMover);
+    EXPECT_TRUE(main->commands().isEnabled(Command::mnuTallixProd));
     EXPECT_TRUE(entry("Driver Card List"));
     EXPECT_FALSE(entry("Card List"));
     EXPECT_FALSE(entry("Lost"));

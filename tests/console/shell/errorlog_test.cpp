@@ -108,7 +108,7 @@ TEST_F(ErrorLog, PrintsTheTableThatItShows) {
     Modules modules = fakeModules();
     modules.reports = [&](frmMain &) { return std::make_unique<Printer>(printed); };
     frmMain main(modules, RegistryInfo());
-    main.commands().action("mnuViewHFW")->trigger();
+    main.commands().action(Command::mnuViewHFW)->trigger();
     ASSERT_EQ(windows().size(), 1);
     choose(*windows()[0], "mnuIPError");
     choose(*windows()[0], "mnuErrLogPrint");

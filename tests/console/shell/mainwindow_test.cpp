@@ -41,9 +41,9 @@ protected:
         main->show();
     }
 
-    void click(const char *command) { main->commands().action(command)->trigger(); }
-    bool enabled(const char *command) { return main->commands().isEnabled(command); }
-    bool checked(const char *command) { return main->commands().action(command)->isChecked(); }
+    void click(Command command) { main->commands().action(command)->trigger(); }
+    bool enabled(Command command) { return main->commands().isEnabled(command); }
+    bool checked(Command command) { return main->commands().action(command)->isChecked(); }
 
     QStringList asked;
     FakeEditor *editor = nullptr;
@@ -55,91 +55,95 @@ protected:
 }  // namespace
 
 TEST_F(MainWindow, AButtonRunsItsMenuItem) {
-    main->commands().provide("mnuUtilPoll", [this] { asked += "poll"; });
-    click("Poll");
+    main->commands().provide(Command::mnuUtilPoll, [this] { asked += "poll"; });
+    click(Command::Poll);
     EXPECT_EQ(asked, QStringList("poll"));
 }
 
 TEST_F(MainWindow, ShowsTheHelpLineOfTheHighlightedItem) {
-    const std::pair<const char *, QString> cases[] = {
-        {"mnuFileExit", "Exit Halcyon"},
-        {"mnuViewCards", "View All Cards"},
-        {"mnuViewTrans", "Edit Transactions"},  // the first text that its caption holds
-        {"mnuViewStBar", ""},
-        {"mnuHelpAbout", ""},
-        {"mnuViewTables", ""},  // a submenu
+    const std::pair<Command, QString> cases[] = {
+        {Command::mnuFileExit, "Exit Halcyon"},
+        {Command::mnuViewCards, "View All Cards"},
+        {Command::mnuViewTrans, "Edit Transactions"},  // the first text that its caption holds
+        {Command::mnuViewStBar, ""},
+        {Command::mnuHelpAbout, ""},
+        {Command::mnuViewTables, ""},  // a submenu
     };
     for (const auto &[item, help] : cases) {
         QAction *action = main->commands().action(item);
         editor->status = "?";
         emit qobject_cast<QMenu *>(action->parent())->hovered(action);
-        EXPECT_EQ(editor->status, help) << item;
+        EXPECT_EQ(editor->status, help) << action->objectName().toStdString();
     }
 }
 
 TEST_F(MainWindow, OpensTheRecordEditorOnATab) {
-    EXPECT_FALSE(enabled("mnuRecords") || enabled("mnuEdit") || enabled("DefCard") || enabled("twFind"));
-    click("Card");
+    EXPECT_FALSE(enabled(Command::mnuRecords) || enabled(Command::mnuEdit) || enabled(Command::DefCard) ||
+                 enabled(Command::twFind));
+    click(Command::Card);
     EXPECT_TRUE(editor->form.isVisible());
     EXPECT_EQ(editor->tab, RecordEditor::Cards);
-    EXPECT_TRUE(enabled("mnuRecords") && enabled("mnuEdit") && enabled("DefCard") && enabled("twFind"));
-    EXPECT_TRUE(checked("Card") && checked("mnuViewCards"));
+    EXPECT_TRUE(enabled(Command::mnuRecords) && enabled(Command::mnuEdit) && enabled(Command::DefCard) &&
+                enabled(Command::twFind));
+    EXPECT_TRUE(checked(Command::Card) && checked(Command::mnuViewCards));
 
     editor->form.showMinimized();
-    click("mnuViewSite");
+    click(Command::mnuViewSite);
     EXPECT_FALSE(editor->form.isMinimized());
-    EXPECT_FALSE(checked("Card") || enabled("DefCard") || enabled("EditTrans"));
+    EXPECT_FALSE(checked(Command::Card) || enabled(Command::DefCard) || enabled(Command::EditTrans));
 }
 
 TEST_F(MainWindow, KeepsOneTransactionModeAtATime) {
-    click("Transactions");
-    click("mnuEditOdom");
+    click(Command::Transactions);
+    click(Command::mnuEditOdom);
     EXPECT_EQ(editor->mode, TransactionMode::BadOdometers);
-    EXPECT_TRUE(checked("mnuEditOdom") && checked("BadOdom"));
-    for (const char *other : {"mnuEditImCompleted", "IncompTrans", "mnuEditTrans", "EditTrans"})
-        EXPECT_FALSE(enabled(other)) << other;
+    EXPECT_TRUE(checked(Command::mnuEditOdom) && checked(Command::BadOdom));
+    for (const Command other :
+         {Command::mnuEditImCompleted, Command::IncompTrans, Command::mnuEditTrans, Command::EditTrans})
+        EXPECT_FALSE(enabled(other)) << int(other);
 
     editor->incomplete = editor->badOdometers = false;
     main->updateCommands();
-    EXPECT_TRUE(enabled("BadOdom")) << "the way out, when the last one is corrected";
-    click("BadOdom");
-    EXPECT_FALSE(checked("mnuEditOdom") || checked("BadOdom"));
-    EXPECT_TRUE(enabled("mnuEditTrans") && enabled("EditTrans"));
-    EXPECT_FALSE(enabled("BadOdom") || enabled("IncompTrans")) << "there are none";
+    EXPECT_TRUE(enabled(Command::BadOdom)) << "the way out, when the last one is corrected";
+    click(Command::BadOdom);
+    EXPECT_FALSE(checked(Command::mnuEditOdom) || checked(Command::BadOdom));
+    EXPECT_TRUE(enabled(Command::mnuEditTrans) && enabled(Command::EditTrans));
+    EXPECT_FALSE(enabled(Command::BadOdom) || enabled(Command::IncompTrans)) << "there are none";
 }
 
 TEST_F(MainWindow, BeginsWithNoViewInANewRecordEditor) {
-    click("Transactions");
-    click("mnuEditOdom");
+    click(Command::Transactions);
+    click(Command::mnuEditOdom);
     main->UnloadAllForms();
     ASSERT_TRUE(main->recordEditor());
-    EXPECT_FALSE(checked("mnuEditOdom") || checked("BadOdom"));
+    EXPECT_FALSE(checked(Command::mnuEditOdom) || checked(Command::BadOdom));
 }
 
 TEST_F(MainWindow, LeadsFromTheKeyboardToTheOdometer) {
-    click("Transactions");
-    click("mnuEditOdom");
+    click(Command::Transactions);
+    click(Command::mnuEditOdom);
     asked.clear();
     QTest::keyClick(main.get(), Qt::Key_Tab);
     EXPECT_EQ(asked, QStringList("odometer"));
 }
 
 TEST_F(MainWindow, LocksWhatWouldLeaveTheCardDefaults) {
-    main->commands().provide("mnuFileExport", [] {});
-    main->commands().setEnabled("Export", false);
-    click("Card");
-    click("DefCard");
-    EXPECT_TRUE(checked("mnuEditNCD") && checked("DefCard"));
-    EXPECT_FALSE(enabled("mnuView") || enabled("mnuRecords") || enabled("mnuFileExport") ||
-                 enabled("twFind") || enabled("Site"));
-    EXPECT_TRUE(enabled("mnuFileExit") && enabled("mnuHelp") && enabled("DefCard") && enabled("mnuEditNCD"));
-    click("DefCard");
-    EXPECT_TRUE(enabled("mnuView") && enabled("Site") && enabled("mnuFileExport"));
-    EXPECT_FALSE(enabled("Export")) << "it was off for a reason of its own";
+    main->commands().provide(Command::mnuFileExport, [] {});
+    main->commands().setEnabled(Command::Export, false);
+    click(Command::Card);
+    click(Command::DefCard);
+    EXPECT_TRUE(checked(Command::mnuEditNCD) && checked(Command::DefCard));
+    EXPECT_FALSE(enabled(Command::mnuView) || enabled(Command::mnuRecords) ||
+                 enabled(Command::mnuFileExport) || enabled(Command::twFind) || enabled(Command::Site));
+    EXPECT_TRUE(enabled(Command::mnuFileExit) && enabled(Command::mnuHelp) && enabled(Command::DefCard) &&
+                enabled(Command::mnuEditNCD));
+    click(Command::DefCard);
+    EXPECT_TRUE(enabled(Command::mnuView) && enabled(Command::Site) && enabled(Command::mnuFileExport));
+    EXPECT_FALSE(enabled(Command::Export)) << "it was off for a reason of its own";
 }
 
 TEST_F(MainWindow, ListsOpenWindows) {
-    EXPECT_FALSE(enabled("mnuWindows"));
+    EXPECT_FALSE(enabled(Command::mnuWindows));
     QWidget first, second;
     for (QWidget *window : {&first, &second}) {
         window->setObjectName("frmErrLog");
@@ -147,7 +151,7 @@ TEST_F(MainWindow, ListsOpenWindows) {
         window->show();
         main->UpdateWindowList(true, window);
     }
-    const QList<QAction *> items = main->commands().menu("mnuWindows")->actions();
+    const QList<QAction *> items = main->commands().menu(Command::mnuWindows)->actions();
     EXPECT_EQ(second.windowTitle(), "Halcyon Error Logs(1)");
     EXPECT_EQ(items[0]->text(), "&1  Halcyon Error Logs(1)");
     EXPECT_EQ(items[1]->text(), "&2  Halcyon Error Logs");
@@ -161,7 +165,7 @@ TEST_F(MainWindow, ListsOpenWindows) {
     main->UpdateWindowList(false, &first);
     EXPECT_FALSE(items[1]->isVisible());
     main->UpdateWindowList(false, &second);
-    EXPECT_FALSE(enabled("mnuWindows"));
+    EXPECT_FALSE(enabled(Command::mnuWindows));
 }
 
 TEST_F(MainWindow, UsesAnotherDatabaseOnlyUnderItsUsualName) {

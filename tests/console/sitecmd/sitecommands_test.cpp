@@ -69,7 +69,7 @@ protected:
         EXPECT_FALSE(gConverter);
         return std::exchange(asked, {}).join(", ");
     }
-    QString choose(const QString &command) {
+    QString choose(Command command) {
         EXPECT_TRUE(main->commands().isEnabled(command));
         main->commands().run(command);
         return settle();
@@ -94,22 +94,22 @@ const Result PollWithUpdate = {"007", TWComDLL::Success, "201", true, 1, true};
 }  // namespace
 
 TEST_F(SiteCommandsTest, EachCommandDoesItsWork) {
-    const std::pair<const char *, const char *> commands[] = {
-        {"mnuUtilSBackup", "104 with dialog"},
-        {"mnuUtilRestore", "105 with dialog"},
-        {"mnuUtilCBackup", "106 with dialog"},
-        {"mnuUtilCRestore", "117 with dialog"},
-        {"Poll", "201 with dialog"},
-        {"mnuUtilPollGauge", "118 with dialog"},
-        {"OpenTerminal", "114 with dialog"},
-        {"ImportPoll", "r410.trn keep 3, refresh, summary"},
-        {"mnuUtilImpImcomplete", "incomplete, refresh, summary"},
-        {"mnuUtilSummary", "summary"},
-        {"mnuUtilGaugeImpt", "Gauge.dat keep 3, summary"},
-        {"mnuFileImpR410Banks", "banks, read again"},
-        {"Export", "export"},
-        {"mnuRptCalMPG", "mpg, refresh"},
-        {"mnuFileDOS", "migrate, read again, options, captions"},
+    const std::pair<Command, const char *> commands[] = {
+        {Command::mnuUtilSBackup, "104 with dialog"},
+        {Command::mnuUtilRestore, "105 with dialog"},
+        {Command::mnuUtilCBackup, "106 with dialog"},
+        {Command::mnuUtilCRestore, "117 with dialog"},
+        {Command::Poll, "201 with dialog"},
+        {Command::mnuUtilPollGauge, "118 with dialog"},
+        {Command::OpenTerminal, "114 with dialog"},
+        {Command::ImportPoll, "r410.trn keep 3, refresh, summary"},
+        {Command::mnuUtilImpImcomplete, "incomplete, refresh, summary"},
+        {Command::mnuUtilSummary, "summary"},
+        {Command::mnuUtilGaugeImpt, "Gauge.dat keep 3, summary"},
+        {Command::mnuFileImpR410Banks, "banks, read again"},
+        {Command::Export, "export"},
+        {Command::mnuRptCalMPG, "mpg, refresh"},
+        {Command::mnuFileDOS, "migrate, read again, options, captions"},
     };
     for (const auto &[command, work] : commands) EXPECT_EQ(choose(command), work);
     main->siteCommands().exportTransactions("AutoKey > 0", true);
@@ -119,27 +119,27 @@ TEST_F(SiteCommandsTest, EachCommandDoesItsWork) {
 }
 
 TEST_F(SiteCommandsTest, TheButtonsFollowTheLinkAndABusyServerGetsNoCommand) {
-    EXPECT_FALSE(main->commands().isEnabled("Disconnect"));
+    EXPECT_FALSE(main->commands().isEnabled(Command::Disconnect));
     client->ComSvrSiteConnected();
     client->ComServerBusy("201", true);
-    EXPECT_EQ(choose("Poll"), "");
-    EXPECT_TRUE(choose("Disconnect").startsWith("115"));
+    EXPECT_EQ(choose(Command::Poll), "");
+    EXPECT_TRUE(choose(Command::Disconnect).startsWith("115"));
     after({.Status = TWComDLL::Cancelled, .exeCmd = "115"});
     EXPECT_TRUE(main->siteCommands().isServerBusy());
     after({.Status = TWComDLL::Critical, .exeCmd = "201"});
 
     client->ComTerminalOpened();
-    EXPECT_EQ(choose("OpenTerminal"), "");
-    EXPECT_TRUE(main->commands().isChecked("OpenTerminal"));
+    EXPECT_EQ(choose(Command::OpenTerminal), "");
+    EXPECT_TRUE(main->commands().isChecked(Command::OpenTerminal));
     client->ComTerminalClosed();
-    EXPECT_EQ(choose("OpenTerminal"), "114 with dialog");
+    EXPECT_EQ(choose(Command::OpenTerminal), "114 with dialog");
 }
 
 TEST_F(SiteCommandsTest, APollIsLoggedImportedAndFollowedByItsCardUpdate) {
     QFile::remove(gDBPath);
     makeCurrentDatabase(gDBFolder, gDBName);
     database().execute("INSERT INTO Site (SiteId) VALUES ('007')");
-    choose("mnuUtilCBackup");  // was refused meanwhile
+    choose(Command::mnuUtilCBackup);  // was refused meanwhile
     EXPECT_EQ(after(PollWithUpdate), "r7300.trn keep 3, refresh, summary, build, 107 007, cards");
     EXPECT_EQ(after({"007", TWComDLL::Success, "201", false, 5, false}), "r410.trn keep 3, refresh, summary");
     EXPECT_EQ(after({"007", TWComDLL::NonCritical, "201", false, 5, true}), "");
@@ -172,42 +172,43 @@ TEST_F(SiteCommandsTest, TheCardUpdateGoesOutUnlessItsFilesFailedOrACardIsUnsave
 TEST_F(SiteCommandsTest, ImportPollFileTakesBothCaptureFilesThoughOneFails) {
     for (const char *name : {"r410.trn", "r7300.trn"}) QFile(gDBFolder + name).open(QFile::WriteOnly);
     work = [this] { return asked.size() == 1 ? 13 : 0; };
-    EXPECT_EQ(choose("ImportPoll"), "r410.trn keep 3, r7300.trn keep 3, refresh, summary");
+    EXPECT_EQ(choose(Command::ImportPoll), "r410.trn keep 3, r7300.trn keep 3, refresh, summary");
     EXPECT_EQ(told, QStringList("X\r\n\nDuring import of Transaction data."));
     work = [] { return 8500; };
-    EXPECT_EQ(choose("ImportPoll"), "r410.trn keep 3");
+    EXPECT_EQ(choose(Command::ImportPoll), "r410.trn keep 3");
     EXPECT_EQ(told.size(), 1);
 }
 
 TEST_F(SiteCommandsTest, TheIncompleteViewIsLeftWithItsLastRow) {
     editor->mode = TransactionMode::Incomplete;
-    choose("mnuUtilImpImcomplete");
+    choose(Command::mnuUtilImpImcomplete);
     EXPECT_EQ(editor->mode, TransactionMode::Incomplete);
     editor->incomplete = false;
-    choose("mnuUtilImpImcomplete");
+    choose(Command::mnuUtilImpImcomplete);
     EXPECT_EQ(editor->mode, TransactionMode::Browsing);
 }
 
 TEST_F(SiteCommandsTest, OneConversionRunsAtATime) {
     work = [this] {
-        EXPECT_TRUE(main->commands().isChecked("Export"));
-        EXPECT_FALSE(main->commands().isEnabled("mnuFileCmpt"));
-        for (const char *command : {"ImportPoll", "Export", "mnuFileDOS"}) main->commands().run(command);
+        EXPECT_TRUE(main->commands().isChecked(Command::Export));
+        EXPECT_FALSE(main->commands().isEnabled(Command::mnuFileCmpt));
+        for (Command command : {Command::ImportPoll, Command::Export, Command::mnuFileDOS})
+            main->commands().run(command);
         client->ComSvrExecutionStatus(PollWithUpdate);
         return 0;
     };
-    EXPECT_EQ(choose("Export"), "export");
+    EXPECT_EQ(choose(Command::Export), "export");
     EXPECT_EQ(told, QStringList(4, Refusal));
-    EXPECT_FALSE(main->commands().isChecked("Export"));
-    EXPECT_TRUE(main->commands().isEnabled("mnuFileCmpt"));
+    EXPECT_FALSE(main->commands().isChecked(Command::Export));
+    EXPECT_TRUE(main->commands().isEnabled(Command::mnuFileCmpt));
 }
 
 TEST_F(SiteCommandsTest, TheSlotIsReleasedWhateverGoesWrong) {
     work = []() -> int { throw Error(70, "Broken"); };
-    EXPECT_EQ(choose("mnuFileDOS"), "migrate");
+    EXPECT_EQ(choose(Command::mnuFileDOS), "migrate");
     EXPECT_EQ(lastError(), "frmMain/mnuFileDOS");
     missing = true;
-    EXPECT_EQ(choose("mnuUtilSummary"), "");
+    EXPECT_EQ(choose(Command::mnuUtilSummary), "");
     EXPECT_EQ(told.last(), "Transmute.dll is missing.");
 }
 
@@ -221,7 +222,7 @@ TEST_F(SiteCommandsTest, TheConsoleClosesOnlyWhenTheConversionHasEnded) {
         EXPECT_TRUE(window);
         return 0;
     };
-    EXPECT_EQ(choose("mnuUtilImpImcomplete"), "incomplete, 149");
+    EXPECT_EQ(choose(Command::mnuUtilImpImcomplete), "incomplete, 149");
     EXPECT_FALSE(window);
     EXPECT_FALSE(main->isVisible());
 }

@@ -36,10 +36,10 @@ protected:
     Transactions() {
         for (const char *sql : records) database().execute(sql);
         emit editor->news().transactionsChanged();
-        run("mnuViewTrans");
+        run(Command::mnuViewTrans);
     }
 
-    void run(const char *command) {
+    void run(Command command) {
         main->commands().run(command);
         QApplication::processEvents();
     }
@@ -108,9 +108,9 @@ TEST_F(Transactions, EachModeListsItsRecordsAndOpensItsFields) {
 
     emit editor->grid(RecordEditor::Transactions).headerClicked("Time", Qt::LeftButton);
     control("transCmdAdd")->parent()->findChild<QAction *>("mnuUp")->trigger();
-    run("mnuEditTrans");
+    run(Command::mnuEditTrans);
     EXPECT_EQ(listed(), "0001 0007 0003") << "editing keeps the order";
-    run("mnuEditTrans");
+    run(Command::mnuEditTrans);
     editor->transactions().TransTabRefresh();
     EXPECT_EQ(listed(), "0007 0003 0001 0004");
 }
@@ -149,12 +149,12 @@ TEST_F(Transactions, AManualFuellingGetsTheNextNumberOfItsSiteAndDay) {
 TEST_F(Transactions, ARefusedSaveChangesNothingAndKeepsTheEntries) {
     database().execute(
         "INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('002', '0008', '2026-03-01 08:15:00')");
-    run("mnuEditTrans");
+    run(Command::mnuEditTrans);
     choose(1);
     enter("transTxtQty", "1.2.3");
-    run("mnuRecordsUpdate");
+    run(Command::mnuRecordsUpdate);
     enter("transTxtQty", "0");
-    run("mnuRecordsUpdate");
+    run(Command::mnuRecordsUpdate);
     enter("transTxtQty", "11");
     enter("transTxtNumber", "0008");
     clickRow(0);
@@ -173,7 +173,7 @@ TEST_F(Transactions, SavingLeavesAloneWhatTheOperatorDidNotTouch) {
     const QString fields = "SiteID, Date, Time, Card1, Card2, Qty, PPG, TransTotal, AcctNum IS NULL, MiscKB",
                   odd = "Transactions WHERE TransNum = '0001'";
     const QString before = row(fields, odd);
-    run("mnuEditTrans");
+    run(Command::mnuEditTrans);
     choose(2);
     for (const char *name : {"transCboId", "transCboCard1", "transCboCard2"}) {
         control<QComboBox>(name)->showPopup();
@@ -192,18 +192,18 @@ TEST_F(Transactions, SavingLeavesAloneWhatTheOperatorDidNotTouch) {
 }
 
 TEST_F(Transactions, ABadOdometerIsCorrectedWhenItsModeIsLeft) {
-    run("mnuEditOdom");
+    run(Command::mnuEditOdom);
     enter("transTxtOdom", "50-123");
-    run("mnuEditOdom");
+    run(Command::mnuEditOdom);
     EXPECT_EQ(
         row("Odometer, BadOd, OdomMod, ODReason IS NULL, ManualFix", "Transactions WHERE TransNum = '0007'"),
         "50123|0|1|1|0");
-    EXPECT_FALSE(offered("mnuEditOdom"));
+    EXPECT_FALSE(offered(Command::mnuEditOdom));
     EXPECT_EQ(value("SELECT count(*) FROM ODReason WHERE ODReason = 2"), 1);
 }
 
 TEST_F(Transactions, AnIncompleteOneIsMendedAndDeletedInItsOwnTable) {
-    run("mnuEditImCompleted");
+    run(Command::mnuEditImCompleted);
     pick("transCboCard1", "1001");
     click("transCmdAdd");
     choose(1);
@@ -216,10 +216,10 @@ TEST_F(Transactions, AnIncompleteOneIsMendedAndDeletedInItsOwnTable) {
 }
 
 TEST_F(Transactions, TheIncompleteOnesAreNotImportedBehindAnUnsavedCorrection) {
-    run("mnuEditImCompleted");
+    run(Command::mnuEditImCompleted);
     enter("transTxtQty", "12");
     answer = QMessageBox::Cancel;
-    run("mnuUtilImpImcomplete");
+    run(Command::mnuUtilImpImcomplete);
     EXPECT_EQ(messages.size(), 1);
     EXPECT_EQ(row("Reason", "TransIncomplete"), "Unknown card|No date");
     EXPECT_EQ(shown("transTxtQty"), "12");
@@ -227,7 +227,7 @@ TEST_F(Transactions, TheIncompleteOnesAreNotImportedBehindAnUnsavedCorrection) {
 
 TEST_F(Transactions, PromptAnswersGoToTheirOwnRow) {
     SystemSettingsFlags.AnyMulti = true;
-    run("mnuEditImCompleted");
+    run(Command::mnuEditImCompleted);
     choose(1);
     QStringList labels;
     QTimer atWork;
