@@ -51,31 +51,50 @@ void ControllerLine::order(const QByteArray &command, bool promptFollows) {
         throw Error(ERR_UNKNOWN_ANSWER, "The controller did not take the command " + command);
 }
 
-/// The records stream in without a word from us; at a damaged one the list is stopped and begun there again.
-void ControllerLine::receiveList(const QByteArray &command,
-                                 const std::function<void(const QByteArray &)> &take) {
-    int count = 0;
-    for (int failures = 0; failures <= m_device.Retries(); ++failures) {
-        begin(command + ' ' + QByteArray::number(count + 1));
-        QByteArray said;
-        try {
-            for (said = next(); count < longestList; said = next()) {
-                const QByteArray text = unsealed(said), number = QByteArray::number(count + 1) + ':';
-                if (!text.startsWith(number)) break;
-                take(text.mid(number.size()));
-                ++count;
-                failures = 0;
-            }
-        } catch (const Error &) {
-            stopList();
-            throw;
-        }
-        const bool complete = unsealed(said) == m_words.listEnd + ' ' + QByteArray::number(count);
-        if (!complete) stopList();
-        expectReady(skipToPrompt(said));
-        if (complete) return;
+/// The records stream in without a word from us. At a damaged one the list is stopped, and asked for again
+/// from the last good one: where another record has that number by now, the list has moved and is read anew.
+void ControllerLine::receiveList(const QByteArray &command, const Take &take) {
+    ListPosition position;
+    int furthest = 0;
+    for (int failures = 0; failures <= m_device.Retries();) {
+        const ListEnd end = receiveRest(command, position, take);
+        if (end == ListEnd::Complete) return;
+        if (position.count > furthest) failures = 0;
+        furthest = std::max(furthest, position.count);
+        if (end == ListEnd::Damaged) ++failures;
+        if (end == ListEnd::Moved || position.count == 1) position = {};
     }
-    throw Error(ERR_RECORD_CRC, QStringLiteral("Record %1 did not come whole").arg(count + 1));
+    throw Error(ERR_RECORD_CRC, QStringLiteral("Record %1 did not come whole").arg(furthest + 1));
+}
+
+ControllerLine::ListEnd ControllerLine::receiveRest(const QByteArray &command, ListPosition &position,
+                                                    const Take &take) {
+    begin(command + ' ' + QByteArray::number(std::max(1, position.count)));
+    QByteArray said;
+    const auto leave = [&](ListEnd end) {
+        if (end != ListEnd::Complete) stopList();
+        expectReady(skipToPrompt(said));
+        return end;
+    };
+    try {
+        said = next();
+        if (position.count > 0) {
+            if (unsealed(said).isEmpty()) return leave(ListEnd::Damaged);
+            if (said != position.lastLine) return leave(ListEnd::Moved);
+            said = next();
+        }
+        for (; position.count < longestList; said = next()) {
+            const QByteArray text = unsealed(said), number = QByteArray::number(position.count + 1) + ':';
+            if (!text.startsWith(number)) break;
+            take(++position.count, text.mid(number.size()));
+            position.lastLine = said;
+        }
+    } catch (const Error &) {
+        stopList();
+        throw;
+    }
+    const bool complete = unsealed(said) == m_words.listEnd + ' ' + QByteArray::number(position.count);
+    return leave(complete ? ListEnd::Complete : ListEnd::Damaged);
 }
 
 bool ControllerLine::sendRecord(const QByteArray &command, int number, const QByteArray &record) {

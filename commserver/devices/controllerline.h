@@ -21,13 +21,21 @@ public:
     /// Gives a command that the controller has to answer with its "OK"; ERR_UNKNOWN_ANSWER otherwise.
     void order(const QByteArray &command, bool promptFollows = true);
 
-    /// Has a list sent, and hands over its records in order, each once. ERR_RECORD_CRC where one
-    /// doesn't come whole after the retries.
-    void receiveList(const QByteArray &command, const std::function<void(const QByteArray &)> &take);
+    /// Has a list sent, and hands over its records in order. Where the list changes on the way, they begin
+    /// again with number 1. ERR_RECORD_CRC where one doesn't come whole after the retries.
+    using Take = std::function<void(int number, const QByteArray &record)>;
+    void receiveList(const QByteArray &command, const Take &take);
     /// False: the controller refuses it. ERR_RECORD_RETRIES where it doesn't get there whole.
     bool sendRecord(const QByteArray &command, int number, const QByteArray &record);
 
 private:
+    struct ListPosition {
+        int count = 0;        // of the good records
+        QByteArray lastLine;  // the last of them, as it came
+    };
+    enum class ListEnd { Complete, Damaged, Moved };
+
+    ListEnd receiveRest(const QByteArray &command, ListPosition &position, const Take &take);
     void begin(const QByteArray &text);
     QByteArray next();  // a line or a prompt
     QByteArray skipToPrompt(QByteArray said);

@@ -16,6 +16,7 @@ const Vocabulary words = {
     .ready = "OPTION>",
     .logOff = "0",
     .transactions = "1",
+    .confirm = "9",
     .clear = "2",
     .systemBackup = "3",
     .systemRestore = "4",

@@ -16,6 +16,7 @@ const Vocabulary words = {
     .ready = "r>",
     .logOff = "BYE",
     .transactions = "TRANS",
+    .confirm = "CONFIRM",
     .clear = "CLEAR",
     .systemBackup = "SYSSAVE",
     .systemRestore = "SYSLOAD",
@@ -107,7 +108,7 @@ void clsR7300::updateCards(Operation &operation) {
 
 QByteArray clsR7300::cardFields() {
     QByteArray letters;
-    m_line.receiveList(m_words.cardFields, [&](const QByteArray &record) { letters += record; });
+    m_line.receiveList(m_words.cardFields, [&](int, const QByteArray &record) { letters = record; });
     if (letters.isEmpty()) throw Error(ERR_NO_FIELD_LETTERS, "The controller names no card fields");
     return letters;
 }

@@ -5,6 +5,7 @@
 #include "platform/system/files.h"
 
 #include <algorithm>
+#include <QSet>
 
 namespace commserver {
 
@@ -92,36 +93,45 @@ void SiteController::logOff() {
     if (findPrompt(std::min(Timeout(), logOffPatience)) == m_words.ready) m_line.order(m_words.logOff, false);
 }
 
-/// What has come is kept also when the rest doesn't, but then nothing is cleared.
+/// What has come is kept also when the rest doesn't, but then nothing is confirmed.
 void SiteController::poll(Operation &operation) {
     checkWritable(operation.path());
     QByteArrayList list;
+    QSet<QByteArray> taken;  // a list that has moved comes again from its start
     const auto keep = [&] {
-        if (list.size() > headerLength())
-            appendLines(operation.path(), captureLines(list, operation.request()));
+        if (!taken.isEmpty()) appendLines(operation.path(), captureLines(list, operation.request()));
     };
     try {
-        m_line.receiveList(m_words.transactions, [&](const QByteArray &record) {
-            list += record;
-            if (list.size() > headerLength()) operation.countRecord();
+        m_line.receiveList(m_words.transactions, [&](int number, const QByteArray &record) {
+            if (number <= headerLength()) {
+                if (number > list.size()) list += record;
+            } else if (!taken.contains(record)) {
+                taken += record;
+                list += record;
+                operation.countRecord();
+            }
         });
     } catch (const Error &) {
         keep();
         throw;
     }
     if (list.size() < headerLength()) throw Error(ERR_NO_HEADER, "The transactions have no header");
+    if (taken.isEmpty()) return;
     keep();
-    if (operation.field(2) == "Y" && list.size() > headerLength()) clearUpTo(list.last());
+    releaseUpTo(list.last(), m_words.confirm, "confirm");
+    if (operation.field(2) != "Y") return;
+    m_host.showProgress("Clearing transactions");
+    releaseUpTo(list.last(), m_words.clear, "clear");
 }
 
-void SiteController::clearUpTo(const QByteArray &record) {
-    m_host.showProgress("Clearing transactions");
+/// Tells the controller that the transactions up to this one are on our disk.
+void SiteController::releaseUpTo(const QByteArray &record, const QByteArray &command, const QString &verb) {
     try {
-        if (!m_line.sendRecord(m_words.clear, 1, record))
-            throw Error(ERR_RECORD_REFUSED, "The controller did not clear its transactions");
+        if (!m_line.sendRecord(command, 1, record))
+            throw Error(ERR_RECORD_REFUSED, "The controller did not " + verb + " its transactions");
     } catch (const Error &error) {
-        throw error.number() == ERR_PORT_TIMEOUT ? Error(ERR_CLEAR_SILENT, "No response to the clear command")
-                                                 : error;
+        if (error.number() != ERR_PORT_TIMEOUT) throw;
+        throw Error(ERR_CLEAR_SILENT, "No response to the " + verb + " command");
     }
 }
 
@@ -145,7 +155,8 @@ bool SiteController::isSystemBackup(const QByteArrayList &records) const {
 
 QByteArrayList SiteController::receiveBackup(Operation &operation, const QByteArray &command) {
     QByteArrayList records;
-    m_line.receiveList(command, [&](const QByteArray &record) {
+    m_line.receiveList(command, [&](int number, const QByteArray &record) {
+        records.resize(number - 1);
         records += record;
         operation.countRecord();
     });

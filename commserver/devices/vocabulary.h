@@ -21,7 +21,7 @@ struct Vocabulary {
     QByteArray ready;  // the prompt for a command
 
     QByteArray logOff;
-    QByteArray transactions, clear;
+    QByteArray transactions, confirm, clear;
     QByteArray systemBackup, systemRestore, cardBackup, cardRestore;
     QByteArray put, finish;  // the records of a restore, and its end
     QByteArray cardFields{}, updateCard{}, passthrough{};

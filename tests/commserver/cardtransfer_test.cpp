@@ -108,7 +108,7 @@ TEST_F(R7300, LosesNothingWhenTheServerIsKilled) {
     site.dispense(10);
     const QByteArray waiting = cardLine('A', "3001") + cardLine('A', "3002") + cardLine('A', "3003");
     db.write("CU012", waiting);
-    const QString poll = "201;" + path("r7300.trn") + ";Y";
+    const QString poll = "201;" + path("r7300.trn") + ";N";
     for (const bool killed : {true, false})
         for (const QString &command : {poll, update}) {
             QProcess program;
@@ -126,7 +126,7 @@ TEST_F(R7300, LosesNothingWhenTheServerIsKilled) {
             program.kill();
             program.waitForFinished();
             site.setFaults({});
-            EXPECT_EQ(site.held().size(), killed ? 10u : 0u);
+            EXPECT_EQ(site.unconfirmed().size(), killed ? 10u : 0u);
             EXPECT_EQ(content("CU012"), killed || command == poll ? waiting : "");
         }
     Progress progress;

@@ -4,6 +4,7 @@
 #include "sitecall.h"
 
 #include <QDir>
+#include <QThread>
 
 namespace {
 struct EachController : SiteCall, testing::WithParamInterface<simsite::Setup::Model> {
@@ -14,11 +15,12 @@ struct EachController : SiteCall, testing::WithParamInterface<simsite::Setup::Mo
 
     /// Imports the capture file, and tells how many fuellings the database then has just as they were
     /// dispensed.
-    int imported() {
+    int imported() { return imported(site); }
+    int imported(const simsite::Site &from) {
         Progress progress;
         EXPECT_EQ(ImportTransactions(db.job("poll.trn"), progress).errText, "");
         QStringList dispensed;
-        for (const simsite::Fuelling &f : site.dispensed())
+        for (const simsite::Fuelling &f : from.dispensed())
             dispensed += QStringList{request.SiteID,
                                      f.moment.toString("yyyy-MM-dd HH:mm:ss"),
                                      f.card1,
@@ -53,11 +55,14 @@ TEST_P(EachController, BringsItsFuellingsIntoTheDatabase) {
     EXPECT_EQ(client->ask("201;" + path("poll.trn") + ";N", SendQueued), "509;CMD_CAPTURE");
     EXPECT_EQ(finish(), "511");
     EXPECT_EQ(records, 30);
+    EXPECT_EQ(run("201;" + path("poll.trn") + ";N"), "511");
+    EXPECT_EQ(records, 0);
     EXPECT_EQ(site.held().size(), 30u);
 
     site.setPrice(1, 10'999);
     site.dispense(5);
     EXPECT_EQ(run(poll), "511");
+    EXPECT_EQ(records, 5);
     EXPECT_EQ(site.held().size(), 0u);
     EXPECT_EQ(run(poll), "511");
     EXPECT_EQ(records, 0);
@@ -84,7 +89,7 @@ TEST_P(EachController, LosesNothingWhateverTheLineDoes) {
 
     site.setFaults({.hangUp = 14});
     EXPECT_EQ(protocolCode(run(poll)), RSP_ERR);
-    EXPECT_EQ(site.held().size(), 20u);
+    EXPECT_EQ(site.unconfirmed().size(), 20u);
 
     site.setFaults({.garble = 17});
     logOn(request);
@@ -94,7 +99,7 @@ TEST_P(EachController, LosesNothingWhateverTheLineDoes) {
     EXPECT_EQ(site.held().size(), 0u);
 }
 
-TEST_P(EachController, ClearsOnlyWhatIsOnTheDisk) {
+TEST_P(EachController, ConfirmsOnlyWhatIsOnTheDisk) {
     site.dispense(5);
     logOn(request);
     const auto pollWhile = [&](const QString &name, const std::function<void()> &meanwhile) {
@@ -106,10 +111,28 @@ TEST_P(EachController, ClearsOnlyWhatIsOnTheDisk) {
         return finish();
     };
     EXPECT_EQ(pollWhile("blocked", [&] { QDir().mkdir(path("blocked")); }), "502;920");
-    EXPECT_EQ(site.held().size(), 5u);
+    EXPECT_EQ(site.unconfirmed().size(), 5u);
     EXPECT_EQ(pollWhile("poll.trn", [&] { site.dispense(2); }), "511");
-    EXPECT_EQ(site.held().size(), 2u);
+    EXPECT_EQ(site.unconfirmed().size(), 2u);
     EXPECT_EQ(imported(), 5);
+}
+
+TEST_P(EachController, SkipsNoRecordWhenItDropsItsOldestBeforeWeAskAgain) {
+    simsite::Setup small = setup;
+    small.capacity = 8;
+    simsite::Site full(small);
+    full.dispense(8);
+    logOn(requestFor(small, full.listen()));
+    full.setFaults({.garble = 5, .stall = 5});
+    client->send(poll, SendQueued);
+    for (int i = 0; i < (GetParam() == simsite::Setup::R410 ? 4 : 3); ++i) client->until(RSP_IN_PROGRESS);
+    QThread::msleep(200);  // until half of the damaged record is on the line
+    full.dispense(2);
+    full.setFaults({});
+    EXPECT_EQ(finish(), "511");
+    EXPECT_EQ(imported(full), 10);
+    EXPECT_EQ(content("poll.trn").count('\n'), GetParam() == simsite::Setup::R410 ? 10 : 13);
+    EXPECT_TRUE(full.held().empty());
 }
 
 TEST_P(EachController, RestoresItsSystemFromAWholeBackupOnly) {

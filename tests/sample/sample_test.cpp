@@ -28,7 +28,7 @@ TEST_F(Sample, EveryReportHasSomethingToShowAndEverySiteSomethingToPoll) {
     const QStringList layouts = QDir(programFolder()).entryList({"*.vsr"});
     ASSERT_FALSE(layouts.isEmpty());
     for (const QString &layout : layouts) EXPECT_GT(report(layout).count(), 0) << qPrintable(layout);
-    for (const sample::Station &station : fleet.stations) EXPECT_FALSE(station.site.held().empty());
+    for (const sample::Station &station : fleet.stations) EXPECT_FALSE(station.site.unconfirmed().empty());
 }
 
 TEST_F(Sample, TheTanksLackOnlyWhatIsIncompleteAndTheVehiclesKeepTheirEconomy) {

@@ -32,8 +32,7 @@ void writeSite(Database &db, const Station &station) {
             {"ZipCode", depot.zipCode},
             {"Phone1", "541-555-012" + QString::number(depot.id)},
             {"System", QString::number(depot.system)},
-            {"FuelProvId", 1},
-            {"ClearTransAftrPoll", true}});
+            {"FuelProvId", 1}});
     addRow(db, "SiteConnectInfo",
            {{"SiteID", station.id}, {"SitePhone", station.phone}, {"LogInName", station.setup.passwords[0]}});
     addRow(db, "SiteGauge",

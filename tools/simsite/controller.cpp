@@ -78,7 +78,7 @@ QByteArrayList Controller::list(Command command, const QByteArray &bank) const {
     if (command == CardBackup) return cardMemory(bank);
     if (command == CardFields) return {m_forecourt.setup.cardFields};
     QByteArrayList records = transactionsHeader();
-    for (size_t i = m_forecourt.cleared; i < m_forecourt.fuellings.size(); ++i)
+    for (size_t i = m_forecourt.confirmed; i < m_forecourt.fuellings.size(); ++i)
         records += record(m_forecourt.fuellings[i]);
     return records;
 }
@@ -95,7 +95,7 @@ void Controller::send(Line &line, const QByteArrayList &records, int first) {
 bool Controller::take(Command command, int number, const QByteArray &record,
                       std::optional<Restore> &restore) {
     const auto lock = m_forecourt.lock();
-    if (command == Clear) return clearUpTo(record);
+    if (command == Confirm || command == Clear) return confirmUpTo(record, command == Clear);
     if (command == UpdateCard) return updateCard(record);
     if (!restore) return false;
     QByteArrayList &records = restore->records;
@@ -107,10 +107,11 @@ bool Controller::take(Command command, int number, const QByteArray &record,
     return number == records.size();  // also the last one once more
 }
 
-bool Controller::clearUpTo(const QByteArray &last) {
+bool Controller::confirmUpTo(const QByteArray &last, bool erase) {
     for (qsizetype count = m_forecourt.fuellings.size(); count > 0; --count) {
         if (record(m_forecourt.fuellings[count - 1]) != last) continue;
-        m_forecourt.cleared = std::max(m_forecourt.cleared, count);
+        m_forecourt.confirmed = std::max(m_forecourt.confirmed, count);
+        if (erase) m_forecourt.erased = std::max(m_forecourt.erased, count);
         return true;
     }
     return false;

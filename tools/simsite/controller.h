@@ -15,6 +15,7 @@ public:
     enum Command {
         LogOff,
         Transactions,
+        Confirm,
         Clear,
         SystemBackup,
         SystemRestore,
@@ -60,7 +61,7 @@ private:
     QByteArrayList list(Command command, const QByteArray &bank) const;
     void send(Line &line, const QByteArrayList &records, int first);
     bool take(Command command, int number, const QByteArray &record, std::optional<Restore> &restore);
-    bool clearUpTo(const QByteArray &last);
+    bool confirmUpTo(const QByteArray &last, bool erase);
     QByteArrayList systemMemory() const;
     bool restoreSystem(const QByteArrayList &records);
 

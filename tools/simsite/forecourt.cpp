@@ -81,6 +81,8 @@ Fuelling Forecourt::dispense(Fuelling fuelling, const std::vector<Card> &cards,
         deliver(source.number, 100 * int((filledLevel * source.capacity - source.volume) / 100),
                 fuelling.moment.addSecs(-deliverySeconds));
     source.volume -= fuelling.quantity / 1000.0;
+    if (setup.capacity > 0) erased = std::max<qsizetype>(erased, fuelling.number - setup.capacity);
+    confirmed = std::max(confirmed, erased);
     return fuellings.emplace_back(fuelling);
 }
 

@@ -18,7 +18,8 @@ public:
     Setup setup;  // with the levels and prices of the moment
     Faults faults;
     std::vector<Fuelling> fuellings;
-    qsizetype cleared = 0;  // how many of them
+    qsizetype confirmed = 0;  // so many of them are listed no more,
+    qsizetype erased = 0;     // and so many of those have left the controller's memory
     std::vector<Delivery> deliveries;
 
     std::vector<Fuelling> invent(int count, const QDateTime &from, const QDateTime &to,

@@ -11,7 +11,8 @@ const Controller::Words words = {
     "R410",
     {"PASSWORD?"},
     "1 TRANSACTIONS   2 CLEAR         3 SAVE SYSTEM   4 LOAD SYSTEM\r\n"
-    "5 SAVE BANK      6 LOAD BANK     7 PUT RECORD    8 FINISH LOAD   0 LOG OFF\r\n",
+    "5 SAVE BANK      6 LOAD BANK     7 PUT RECORD    8 FINISH LOAD\r\n"
+    "9 CONFIRM        0 LOG OFF\r\n",
     "OPTION>",
     {{"0", Controller::LogOff},
      {"1", Controller::Transactions},
@@ -21,7 +22,8 @@ const Controller::Words words = {
      {"5", Controller::CardBackup},
      {"6", Controller::CardRestore},
      {"7", Controller::Put},
-     {"8", Controller::Finish}},
+     {"8", Controller::Finish},
+     {"9", Controller::Confirm}},
 };
 
 /// The memory holds four bits in each character.

@@ -8,10 +8,11 @@ namespace {
 const Controller::Words words = {
     "R7300",
     {"MODEM PW:", "USER PW:", "MAIN PW:"},
-    "TRANS CLEAR SYSSAVE SYSLOAD CARDSAVE CARDLOAD PUT FINISH FIELDS CARD GAUGE BYE\r\n",
+    "TRANS CONFIRM CLEAR SYSSAVE SYSLOAD CARDSAVE CARDLOAD PUT FINISH FIELDS CARD GAUGE BYE\r\n",
     "r>",
     {{"BYE", Controller::LogOff},
      {"TRANS", Controller::Transactions},
+     {"CONFIRM", Controller::Confirm},
      {"CLEAR", Controller::Clear},
      {"SYSSAVE", Controller::SystemBackup},
      {"SYSLOAD", Controller::SystemRestore},

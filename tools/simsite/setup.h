@@ -55,7 +55,8 @@ struct Setup {
     std::vector<Pump> pumps = {{1, 1}, {2, 1}, {3, 2}, {4, 2}};
     std::map<int, int> prices = {{1, 3859}, {2, 3299}};  // of each product, in thousandths
 
-    int baud = 0;  // how fast it sends; 0: as fast as it can
+    int capacity = 0;  // for fuellings; a full controller drops its oldest. 0: no limit
+    int baud = 0;      // how fast it sends; 0: as fast as it can
     unsigned seed = 1;
 };
 

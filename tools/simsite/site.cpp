@@ -66,8 +66,8 @@ void Site::deliver(int tank, double volume, const QDateTime &start) {
 
 std::vector<Fuelling> Site::collect() {
     const auto lock = m_parts->forecourt.lock();
-    const std::vector<Fuelling> fuellings = held();
-    m_parts->forecourt.cleared += std::ssize(fuellings);
+    const std::vector<Fuelling> fuellings = unconfirmed();
+    m_parts->forecourt.confirmed += std::ssize(fuellings);
     return fuellings;
 }
 
@@ -89,7 +89,13 @@ std::vector<Fuelling> Site::dispensed() const {
 std::vector<Fuelling> Site::held() const {
     const Forecourt &forecourt = m_parts->forecourt;
     const auto lock = forecourt.lock();
-    return {forecourt.fuellings.begin() + forecourt.cleared, forecourt.fuellings.end()};
+    return {forecourt.fuellings.begin() + forecourt.erased, forecourt.fuellings.end()};
+}
+
+std::vector<Fuelling> Site::unconfirmed() const {
+    const Forecourt &forecourt = m_parts->forecourt;
+    const auto lock = forecourt.lock();
+    return {forecourt.fuellings.begin() + forecourt.confirmed, forecourt.fuellings.end()};
 }
 
 std::vector<Delivery> Site::deliveries() const {

@@ -28,13 +28,14 @@ public:
     std::vector<Fuelling> dispense(int count);    // from the last one until now, over a day at most
     Fuelling dispense(const Fuelling &fuelling);  // just this one, whatever its cards
     void deliver(int tank, double volume, const QDateTime &start);
-    std::vector<Fuelling> collect();  // those that it holds, which it clears as after a poll
+    std::vector<Fuelling> collect();  // what a poll would bring, and confirm
 
     void setPrice(int product, int thousandths);
     void setFaults(const Faults &faults);
 
-    std::vector<Fuelling> dispensed() const;  // all there ever were
-    std::vector<Fuelling> held() const;       // those that the controller hasn't been told to clear
+    std::vector<Fuelling> dispensed() const;    // all there ever were
+    std::vector<Fuelling> held() const;         // those in the controller's memory
+    std::vector<Fuelling> unconfirmed() const;  // those of them that the next poll brings
     std::vector<Delivery> deliveries() const;
     std::vector<Card> cards() const;
     std::vector<Account> accounts() const;
