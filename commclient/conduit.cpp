@@ -71,7 +71,7 @@ void Conduit::StartComLink(const QString &sCmd, const QString &sSkName, const QS
         return;
     }
     const bool interrupts = command.code == CMD_LOGOFF && !m_server.isLeaving();
-    if (m_attendant.isAsking() || (m_server.isBusy() && !interrupts)) {
+    if (m_attendant.isAsking() || (m_server.hasCommand() && !interrupts)) {
         m_attendant.showForm();
         return refuse(Text::CommandUnderWay);
     }

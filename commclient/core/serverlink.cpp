@@ -6,11 +6,14 @@
 #include "shared/logging.h"
 #include "texts/commclient/commands.h"
 
+#include <algorithm>
+
 namespace commclient {
 
 namespace {
-constexpr int Work = 0;         // in place of a request: the command's own
-constexpr int CancelTime = 15;  // seconds
+constexpr int Work = 0;             // in place of a request: the command's own
+constexpr int CancelTime = 15;      // seconds
+constexpr int MostLogOnsAgain = 2;  // for a session that has run out, and for another client's log-off
 
 enum Refusal {
     Fails,    // the command; it goes on to hang up
@@ -31,18 +34,18 @@ struct ServerLink::Step {
 
 // clang-format off
 const ServerLink::Step ServerLink::road[] = {
-    {&ServerLink::mustOpen,        CMD_OPEN_SERVER, 6, RSP_PORT_OPENED, Belated,  60, Text::Opening},
-    {&ServerLink::isNewlyOpen,     CMD_DETLOG_ON,   4, RSP_OK,          Passes,   60, Text::Opening},
-    {&ServerLink::isNewBatch,      CMD_BATCH_MODE,  4, RSP_OK,          Belated,  60, Text::Opening},
-    {&ServerLink::mustLogOffFirst, CMD_LOGOFF,      1, RSP_OK,          Passes,   15, Text::Disconnecting},
-    {&ServerLink::mustMakeRoom,    CMD_HANGUP,      4, RSP_OK,          Belated,  60, Text::Disconnecting},
-    {&ServerLink::mustConnect,     CMD_CONNECT,     4, RSP_CONNECTED,   Fails,   300, Text::Connecting},
-    {&ServerLink::mustLogOn,       CMD_LOGON,       5, RSP_LOGGED_ON,   Fails,   300, Text::LoggingOn},
-    {&ServerLink::isNewlyLoggedOn, CMD_DETLOG_ON,   4, RSP_OK,          Passes,   60, Text::LoggingOn},
-    {&ServerLink::goesOn,          Work,            5, RSP_COMPLETED,   Fails,   600, Text::Working},
-    {&ServerLink::mustLogOff,      CMD_LOGOFF,      1, RSP_OK,          Passes,   15, Text::Disconnecting},
-    {&ServerLink::mustHangUp,      CMD_HANGUP,      4, RSP_OK,          Belated,  60, Text::Disconnecting},
-    {&ServerLink::mustClose,       CMD_CLOSE,       4, RSP_PORT_CLOSED, Belated,  60, Text::Disconnecting},
+    {&ServerLink::mustOpen,        CMD_OPEN_SERVER, SendImmediateStarting, RSP_PORT_OPENED, Belated,  60, Text::Opening},
+    {&ServerLink::isNewlyOpen,     CMD_DETLOG_ON,   SendImmediate,         RSP_OK,          Passes,   60, Text::Opening},
+    {&ServerLink::isNewBatch,      CMD_BATCH_MODE,  SendImmediate,         RSP_OK,          Belated,  60, Text::Opening},
+    {&ServerLink::mustLogOffFirst, CMD_LOGOFF,      MessageSocket::Queued, RSP_OK,          Passes,   15, Text::Disconnecting},
+    {&ServerLink::mustMakeRoom,    CMD_HANGUP,      SendImmediate,         RSP_OK,          Belated,  60, Text::Disconnecting},
+    {&ServerLink::mustConnect,     CMD_CONNECT,     SendImmediate,         RSP_CONNECTED,   Fails,   300, Text::Connecting},
+    {&ServerLink::mustLogOn,       CMD_LOGON,       SendQueued,            RSP_LOGGED_ON,   Fails,   300, Text::LoggingOn},
+    {&ServerLink::isNewlyLoggedOn, CMD_DETLOG_ON,   SendImmediate,         RSP_OK,          Passes,   60, Text::LoggingOn},
+    {&ServerLink::goesOn,          Work,            SendQueued,            RSP_COMPLETED,   Fails,   600, Text::Working},
+    {&ServerLink::mustLogOff,      CMD_LOGOFF,      MessageSocket::Queued, RSP_OK,          Passes,   15, Text::Disconnecting},
+    {&ServerLink::mustHangUp,      CMD_HANGUP,      SendImmediate,         RSP_OK,          Belated,  60, Text::Disconnecting},
+    {&ServerLink::mustClose,       CMD_CLOSE,       SendImmediate,         RSP_PORT_CLOSED, Belated,  60, Text::Disconnecting},
 };
 // clang-format on
 
@@ -97,6 +100,8 @@ ServerLink::ServerLink(int second) : m_second(second), m_channel(SocketName::Ser
     connect(&m_channel, &Channel::received, this, &ServerLink::take);
     connect(&m_channel, &Channel::silent, this, &ServerLink::stepUnanswered);
     connect(&m_channel, &Channel::lost, this, &ServerLink::serverLost);
+    m_idle.setSingleShot(true);
+    connect(&m_idle, &QTimer::timeout, this, &ServerLink::leaveIdleSite);
 }
 
 ServerLink::~ServerLink() {
@@ -105,7 +110,8 @@ ServerLink::~ServerLink() {
 
 void ServerLink::start(const Command &command) {
     m_waiting.push_back(command);
-    isBusy() ? cancel() : begin();
+    if (isBusy()) return cancel();
+    beginNext();
 }
 
 void ServerLink::cancel() {
@@ -117,9 +123,30 @@ void ServerLink::cancel() {
         ++m_cancelsUnanswered;
 }
 
-void ServerLink::begin() {
-    m_run = {m_waiting.front()};
+/// While we hold a site the server reaches no other, and it ends only dialled links by itself. A time-out
+/// of 0 or none counts as the shortest.
+void ServerLink::watchIdleSite() {
+    m_idle.stop();
+    if (!m_site || isBusy() || m_terminalOpen) return;
+    const int minutes = std::clamp(m_site->InActiveTimeout.toInt(), 1, 99);
+    m_idle.start(minutes * 60 * m_second);
+}
+
+void ServerLink::leaveIdleSite() {
+    Command command = m_run.command;
+    command.code = CMD_LOGOFF;
+    begin({.command = command, .unasked = true});
+}
+
+void ServerLink::beginNext() {
+    const Command command = m_waiting.front();
     m_waiting.pop_front();
+    begin({command});
+}
+
+void ServerLink::begin(const Run &run) {
+    m_idle.stop();
+    m_run = run;
     const Command &command = m_run.command;
     m_run.result = command.endedWith(TWComDLL::Success);
     m_channel.use(command);
@@ -181,8 +208,9 @@ void ServerLink::end() {
         result.systype = m_run.result.systype;
     }
     if (m_run.job) m_run.job->clearAway();
-    emit ended(result);
-    if (!isBusy() && !m_waiting.empty()) begin();
+    watchIdleSite();
+    if (!m_run.unasked) emit ended(result);
+    if (!isBusy() && !m_waiting.empty()) beginNext();
 }
 
 void ServerLink::take(int code, const QString &field) {
@@ -258,9 +286,12 @@ void ServerLink::stepRefused(int number) {
         return walkFrom(road);
     }
 
-    // The controller has ended the session of an earlier command.
-    if (number == ERR_NOT_LOGGED_ON && !m_run.loggedOn && std::exchange(m_loggedOn, false))
+    // The controller has ended the session, or another client of the site has logged off.
+    if (number == ERR_NOT_LOGGED_ON && std::exchange(m_loggedOn, false) &&
+        ++m_run.logOnsAgain <= MostLogOnsAgain) {
+        m_run.opened = false;
         return walkFrom(road);
+    }
 
     if (!connects && !m_site) number = ERR_LINK_LOST;                 // whatever the device made of that
     if (connects && number == ERR_INTERNAL) number = ERR_CONNECTION;  // a network tells no reason
@@ -313,11 +344,14 @@ void ServerLink::setSite(const std::optional<ConnectRequest> &site) {
     setTerminalOpen(false);
     m_loggedOn = false;
     if (bool(std::exchange(m_site, site)) != bool(site)) emit siteConnected(bool(site));
+    watchIdleSite();
 }
 
 void ServerLink::setTerminalOpen(bool open) {
     if (open) m_loggedOn = false;  // who knows what the operator does there
-    if (std::exchange(m_terminalOpen, open) != open) emit terminalOpen(open);
+    if (std::exchange(m_terminalOpen, open) == open) return;
+    watchIdleSite();
+    emit terminalOpen(open);
 }
 
 void ServerLink::setWorking(bool working) {

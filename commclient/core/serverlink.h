@@ -10,7 +10,8 @@ namespace commclient {
 
 /// The dialogue with the communication server. Every command walks the same road of steps, from opening
 /// the server to leaving it, and takes those that it needs; the table `road` has them all. A site stays
-/// connected for the next command, unless the command failed or went to a gauge.
+/// connected for the next command, unless the command failed or went to a gauge, until its inactivity
+/// time-out has passed.
 class ServerLink : public QObject {
     Q_OBJECT
 public:
@@ -21,7 +22,8 @@ public:
     void start(const Command &command);
     void cancel();
 
-    bool isBusy() const { return m_step != nullptr; }
+    /// Leaving an idle site is nobody's command: one that is started meanwhile waits its turn.
+    bool hasCommand() const { return isBusy() && (!m_run.unasked || !m_waiting.empty()); }
     bool isLeaving() const { return isBusy() && (!m_run.job || !m_waiting.empty()); }  // the site
     bool isTerminalOpen() const { return m_terminalOpen; }
     QString connectedSite() const { return m_site ? m_site->SiteID : QString(); }
@@ -35,8 +37,11 @@ signals:
     void terminalOpen(bool open);
 
 private:
+    struct Run;
     struct Step;
     static const Step road[];
+
+    bool isBusy() const { return m_step != nullptr; }
 
     // Which steps a command needs.
     bool goesOn() const;
@@ -52,7 +57,10 @@ private:
     bool mustHangUp() const;
     bool mustClose() const;
 
-    void begin();
+    void watchIdleSite();
+    void leaveIdleSite();
+    void beginNext();
+    void begin(const Run &run);
     void walkFrom(const Step *step);
     QString request() const;
     void awaitAnswer();
@@ -74,6 +82,7 @@ private:
 
     const int m_second;
     Channel m_channel;
+    QTimer m_idle;  // runs while a site is connected and nobody uses it
     std::deque<Command> m_waiting;
     const Step *m_step = nullptr;  // whose answer is awaited
 
@@ -87,6 +96,7 @@ private:
     /// The command under way.
     struct Run {
         Command command;
+        bool unasked = false;  // it leaves an idle site, and has no ended()
         std::optional<SiteJob> job = {};
         Result result = {};
         bool opened = false, loggedOn = false;  // by this command
@@ -95,6 +105,7 @@ private:
         bool awaitsSuccessor = false;  // of a server that is ending
         bool secondTry = false;        // to connect
         bool working = false;
+        int logOnsAgain = 0;
         int records = 0;
     } m_run;
 };

@@ -25,6 +25,7 @@ const ModemLink::Result ModemLink::results[] = {
     {3, "NO CARRIER", ERR_NO_CARRIER, "Modem: MO CARRIER"},
     {Result::Error, "ERROR", ERR_MODEM, "Modem: ERROR"},
     {6, "NO DIAL TONE", ERR_NO_DIAL_TONE, "Modem: NO DIALTONE"},
+    {6, "NO DIALTONE", ERR_NO_DIAL_TONE, "Modem: NO DIALTONE"},
     {7, "BUSY", ERR_MODEM_BUSY, "Modem: BUSY"},
     {8, "NO ANSWER", ERR_NO_ANSWER, "Modem: NO ANSWER"},
 };

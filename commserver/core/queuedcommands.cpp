@@ -126,6 +126,8 @@ void QueuedCommands::logOn(clsClient &client, const QString &message) {
 }
 
 void QueuedCommands::logOff(clsClient &client, const QString &message) {
+    // The others could not open the passthrough port again; the last one to leave closes it.
+    if (m_devices.request().usesPassthrough() && m_core.clients.ConnectedCount() > 1) return reply(RSP_OK);
     m_devices.logOff(client.SocketId, message, [this](const DeviceReply &answer) {
         clsClient *const client = m_core.clients.Item(m_client);
         if (client && client->Connected() && answer.code == RSP_OK) client->setState(CLIENT_CONNECTED);

@@ -6,6 +6,7 @@
 
 #include <linux/serial.h>
 #include <sys/ioctl.h>
+#include <QFileInfo>
 #include <QHash>
 
 namespace commserver {
@@ -15,6 +16,13 @@ namespace {
 QString deviceOf(const QString &portNumber) {
     const Settings ports(SettingsKey::ServerPorts);
     return ports.text("COM" + portNumber, QStringLiteral("/dev/ttyS%1").arg(portNumber.toInt() - 1));
+}
+
+/// The port's own words are the same for one that is in use and one that we may not open.
+QString whyNotOpen(const QSerialPort &port, const QString &device) {
+    const QFileInfo file(device);
+    if (!file.exists() || (file.isReadable() && file.isWritable())) return port.errorString();
+    return "No permission. The user has to belong to the group dialout.";
 }
 
 bool configure(QSerialPort &port, const LinkSettings &settings) {
@@ -53,10 +61,11 @@ void SerialLink::openPort(eCommState state, const std::function<void()> &next) {
     if (const int number = m_settings.PortNumber.toInt(); number < 1 || number > 255)
         m_logs.error.WriteError(ERR_OUT_OF_RANGE, "frmPort.PortNumber",
                                 "Port number out of range: " + m_settings.PortNumber);
-    m_port.setPortName(deviceOf(m_settings.PortNumber));
+    const QString device = deviceOf(m_settings.PortNumber);
+    m_port.setPortName(device);
     if (!configure(m_port, m_settings) || !m_port.open(QIODevice::ReadWrite))
         m_logs.raise(ERR_PORT, "frmPort.OpenPort",
-                     "Cannot open COMM port " + m_port.portName() + ": " + m_port.errorString());
+                     "Cannot open COMM port " + m_port.portName() + ": " + whyNotOpen(m_port, device));
     m_state = state;
     m_detailLog.WriteSTAT("Port settings: " + m_settings.PortNumber + " Settings: " + settings);
     m_status = lineStatus();

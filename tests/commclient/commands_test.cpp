@@ -76,7 +76,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         {102, "503 502;964", NonCritical, "no carrier"},
         {102, "502;932", NonCritical, "could not be reached"},
         {102, "519", NonCritical, "currently busy, and cannot connect to site 001"},
-        {102, "502;906", Critical, "serial port"},
+        {102, "502;906", Critical, "group dialout"},
         {102, "503 502;927", Cancelled, ""},  // in the server's own window
         {103, "502;975", Critical, "main password"},
         {103, "152 502;959", NonCritical, "was lost"},
@@ -167,12 +167,43 @@ TEST_F(ConduitTest, ALinkThatTheServerStillHoldsForOurNameIsHungUp) {
     EXPECT_EQ(server.codes(), "200 213 204 102 207 102 103 213 201");
 }
 
-TEST_F(ConduitTest, ASessionThatTheControllerHasEndedIsOpenedAgainOnce) {
-    run("201");
+TEST_F(ConduitTest, ASessionThatTheControllerHasEndedIsOpenedAgainButNotForEver) {
+    server.script[201] = "502;935";  // another client's log-off came between our log-on and the poll
+    QObject::connect(&server, &MessageSocket::notified, [&] {
+        if (server.codes().endsWith("201")) server.script[201] = "511";
+    });
+    EXPECT_EQ(run("201").Status, Success);
+    EXPECT_EQ(server.codes(), "200 213 204 102 103 213 201 103 213 201");
+
     server.heard.clear();
-    server.script[201] = "502;935";
-    EXPECT_EQ(run("201").Status, NonCritical);
-    EXPECT_EQ(server.codes(), "201 103 213 201 207");
+    server.script[104] = "502;935";
+    EXPECT_EQ(run("104").Status, NonCritical);
+    EXPECT_EQ(server.codes(), "104 103 213 104 103 213 104 207");
+}
+
+TEST_F(ConduitTest, AnIdleSiteIsLeftAfterItsTimeOutUnlessTheTerminalIsOpen) {
+    constexpr int second = 20, minute = 60 * second;
+    makeClient(second);
+    const std::pair<Value, int> timeOuts[] = {{"2", 2}, {"0", 1}, {Value(), 1}};
+    for (const auto &[stored, minutes] : timeOuts) {
+        database().execute("UPDATE SiteConnectInfo SET InActiveTimeout = ?", stored);
+        QElapsedTimer watch;
+        watch.start();
+        ASSERT_EQ(run("201", "002").Status, Success);
+        ASSERT_TRUE(happens([&] { return events.last() == "disconnected"; }));
+        EXPECT_GT(watch.elapsed(), minutes * minute * 0.9);
+        EXPECT_TRUE(server.codes().endsWith("201 115 207"));
+        EXPECT_TRUE(results.isEmpty());
+    }
+
+    run("114", "002");
+    EXPECT_FALSE(waitUntil([&] { return server.codes().endsWith("207"); }, 2 * minute));
+    server.script[207] = "";
+    server.say(protocolMessage(MSG_TERMINAL_CLOSED));
+    ASSERT_TRUE(happens([&] { return server.codes().endsWith("114 207"); }));
+    client->StartComLink("201", "Skt_Test", "002");  // while the site is being left
+    server.say("501");
+    EXPECT_EQ(outcome().Status, Success);
 }
 
 TEST_F(ConduitTest, LeavingCancelsTheCommandUnderWayUnlessItIsDoneAlready) {

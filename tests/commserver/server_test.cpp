@@ -192,6 +192,7 @@ TEST_F(ServerTest, DialsWithAModem) {
         {"CONNECT 9600\r\n", "503 504 505"},
         {"1\r\n", "503 504 505"},
         {"RING\r\nBUSY\r\n", "503 504 502;925"},
+        {"\r\nNO DIALTONE\r\n", "503 504 502;963"},
         {"\r\nNO DIAL TONE\r\n", "503 504 502;963"},
         {"NO CARRIER\r\n", "503 504 502;964"},
         {"8\r\n", "503 504 502;965"},
