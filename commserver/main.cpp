@@ -6,11 +6,13 @@
 #include "windows/terminalwindow.h"
 #include "windows/trayicon.h"
 
+#include <sys/stat.h>
 #include <QApplication>
 
 using namespace commserver;
 
 int main(int argc, char **argv) {
+    umask(S_IRWXG | S_IRWXO);  // backups, card updates and captured traffic hold PINs and passwords
     QApplication application(argc, argv);
     application.setApplicationVersion(HALCYON_VERSION);
     application.setWindowIcon(QIcon(":/icons/halcyon.svg"));

@@ -52,6 +52,11 @@ void clsCommDetailLog::setWithheld(bool withheld) {
     m_withheld = withheld;
 }
 
+QByteArray clsCommDetailLog::forOtherLogs(const QByteArray &traffic) {
+    const std::lock_guard lock(m_mutex);
+    return m_secrets.mask(shown(traffic));
+}
+
 QByteArray clsCommDetailLog::shown(const QByteArray &traffic) const {
     return m_withheld ? '[' + QByteArray::number(traffic.size()) + " characters withheld]" : traffic;
 }

@@ -18,6 +18,7 @@ public:
     void WriteSTAT(const QString &text);
     /// Meanwhile the log tells only how many characters pass: they hold PINs or passwords.
     void setWithheld(bool withheld);
+    QByteArray forOtherLogs(const QByteArray &traffic);  // as this one would show it
 
 private:
     void writeHeld(const char *lineKind, const char *restKind);

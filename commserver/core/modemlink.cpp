@@ -107,8 +107,8 @@ const ModemLink::Result *ModemLink::resultOf(const QByteArray &line) {
             return &result;
     if (!m_command.contains(line)) {
         const char *const state = dialing ? "CONNECTING" : m_state == COMM_INIT ? "INIT" : "RESET";
-        m_logs.error.WriteLog(
-            QStringLiteral("Unknown modem response in %1 state: %2").arg(state, fromAnsi(line)));
+        m_logs.error.WriteLog(QStringLiteral("Unknown modem response in %1 state: %2")
+                                  .arg(state, fromAnsi(m_detailLog.forOtherLogs(line))));
     }
     return nullptr;
 }
@@ -119,6 +119,7 @@ void ModemLink::handle(const Result &result) {
         m_listening = false;
         if (!hasLines()) carrierChanged(true);
     } else if (result.code == Result::Ok && m_state == COMM_RESET) {
+        m_detailLog.setWithheld(false);  // the modem speaks for itself, and carries no earlier call
         command(COMM_INIT, m_settings.InitString.isEmpty() ? "AT" : m_settings.InitString);
     } else if (result.code == Result::Ok) {
         m_listening = false;

@@ -31,7 +31,8 @@ void Port::OpenComm(const LinkSettings &settings) {
         m_logs.raise(ERR_PORT, "frmPort.OpenComm", "Port Already Open");
     }
     m_type = settings.ConnectionType;
-    m_detailLog.setWithheld(false);
+    // A site may still be sending the cards that a killed server asked for. Its first prompt ends this.
+    m_detailLog.setWithheld(true);
     m_link = createLink(settings, m_logs, m_detailLog);
     follow(*m_link);
     m_link->OpenComm();
@@ -51,6 +52,7 @@ void Port::follow(Link &link) {
     connect(&link, &Link::dialing, this, &Port::dialing);
     connect(&link, &Link::established, this, [this] {
         if (m_type == CONNECT_NETWORK) m_deviceLink.setOpen(true);
+        m_detailLog.setWithheld(true);  // a modem's own answers were not
         watchActivity();
         emit established();
     });
@@ -151,6 +153,7 @@ void Port::OpenCaptureLog(const QString &name) {
     }
     if (!m_capture.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
         m_logs.raise(ERR_FILE_OPEN, "frmPort.OpenCapFile", m_capture.errorString());
+    m_capture.setPermissions(QFile::ReadOwner | QFile::WriteOwner);  // also of one that was there before
     m_detailLog.WriteSTAT("Open Capture Log: " + name);
     emit captureChanged(name);
 }

@@ -93,7 +93,9 @@ QByteArray clsTGGeneral::receiveAnswer() {
             if (answer.isEmpty() && character != startOfHeading) continue;
             if (answer.isEmpty()) end = m_commandEnd;
             answer += character;
-            if (character == endOfText) return answer;
+            if (character != endOfText) continue;
+            m_host.detailLog().setWithheld(false);  // a gauge has no prompt: its first answer stands for one
+            return answer;
         }
     }
     if (!link.isOpen()) throw Error(ERR_LINK_LOST, "The link to the site was lost");

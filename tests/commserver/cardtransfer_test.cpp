@@ -129,6 +129,7 @@ TEST_F(R7300, LosesNothingWhenTheServerIsKilled) {
             EXPECT_EQ(site.unconfirmed().size(), killed ? 10u : 0u);
             EXPECT_EQ(content("CU012"), killed || command == poll ? waiting : "");
         }
+    EXPECT_FALSE(QFile::permissions(path("r7300.trn")) & (QFile::ReadGroup | QFile::ReadOther));
     Progress progress;
     EXPECT_EQ(ImportTransactions(db.job("r7300.trn"), progress).errText, "");
     EXPECT_EQ(db.row("SELECT count(*) FROM Transactions"), "10");

@@ -217,6 +217,20 @@ TEST_F(AnyController, APasswordTypedAtTheTerminalStandsInNoLog) {
     EXPECT_FALSE(logs().contains("SEND: s\r"));
 }
 
+TEST_F(AnyController, CardsThatStillStreamInFromAnEarlierCallStandInNoLog) {
+    SerialSite site(1);
+    connect(requestFor(setupOf(simsite::Setup::R7300), ""));
+    site.send("7:1001/00000010/0001/9753/*1234\r\n");
+    ASSERT_TRUE(happens([&] { return server->port().deviceLink().WaitFor("*1234", 0); }));
+    site.script = [](const QByteArray &) { return QByteArray("8:1002/00000010/0001/8642/*4321\r\nr>"); };
+    EXPECT_EQ(run("103"), "516");
+    EXPECT_FALSE(logs().contains("/9753") || logs().contains("/8642"));
+
+    site.script = [](const QByteArray &) { return QByteArray("hello\r\nr>"); };
+    EXPECT_EQ(run("103"), "516");
+    EXPECT_TRUE(logs().contains("hello"));
+}
+
 TEST_F(AnyController, SendsAnUnknownDeviceNothingButCarriageReturns) {
     NetworkSite stranger;
     connect(networkRequest(stranger));

@@ -27,6 +27,7 @@ public:
         switch (command.code) {
             case CMD_LOGON: {
                 link.Flush();
+                m_host.detailLog().setWithheld(false);
                 link.Transmit("LOGIN " + command.request.LoginName.toLatin1() + '\r');
                 return link.WaitFor("r>", -1, true) ? DeviceReply{RSP_LOGGED_ON} : DeviceReply{RSP_ERR, 908};
             }
