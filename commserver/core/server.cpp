@@ -48,15 +48,27 @@ void Server::takeIn(const Message &message) {
     }
 }
 
+/// A step that fails keeps neither the others nor the next beat from running.
 void Server::heartbeat() {
-    m_connection.ConnectionStep();
-    m_connection.HangupClients();
-    releaseWhatTheGoneHeld();
-    m_core.clients.RemoveBadSocketClients();
+    const auto step = [this](const std::function<void()> &work) {
+        try {
+            work();
+        } catch (const Error &error) {
+            m_core.logs.error.WriteError(error.number(), "frmMain.tmrHeartbeat_Timer", error.text());
+        }
+    };
+    step([this] { m_connection.ConnectionStep(); });
+    step([this] { m_connection.HangupClients(); });
+    step([this] { releaseWhatTheGoneHeld(); });
+    step([this] { m_core.clients.RemoveBadSocketClients(); });
+    step([this] { closeUnwantedDetailLog(); });
+    step([this] { m_core.killFiles.DeleteAll(); });
+    step([this] { m_sharing.NextPendingClient(); });
+    step([this] { endWithoutClients(); });
+}
+
+void Server::closeUnwantedDetailLog() {
     if (!m_core.clients.CommDetailClient()) m_core.port.detailLog().CloseLog();
-    m_core.killFiles.DeleteAll();
-    m_sharing.NextPendingClient();
-    endWithoutClients();
 }
 
 void Server::releaseWhatTheGoneHeld() {

@@ -33,6 +33,7 @@ private:
     void takeIn(const Message &message);
     void heartbeat();
     void releaseWhatTheGoneHeld();
+    void closeUnwantedDetailLog();
     void endWithoutClients();
     void finish();
 

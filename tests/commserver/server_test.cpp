@@ -85,6 +85,20 @@ struct ServerTest : testing::Test {
 };
 }  // namespace
 
+TEST_F(ServerTest, AFailureInTheHeartbeatIsLoggedAndTheServerGoesOn) {
+    bool failed = false;
+    QObject::connect(&server->status(), &Status::showable, [&] {
+        if (!std::exchange(failed, true)) throw Error(ERR_INTERNAL, "Out of order");
+    });
+    NetworkSite site;
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    client.send(connectMessage(networkRequest(site)));
+    EXPECT_EQ(client.until(RSP_CONNECTED), "503 504 505");
+    EXPECT_TRUE(log("commerr.log").contains("Out of order [932] at: frmMain.tmrHeartbeat_Timer"));
+    server.reset();
+}
+
 TEST_F(ServerTest, AnswersEveryMessage) {
     Client client("Skt_HFWCom");
     EXPECT_EQ(client.ask("200;Tarnwell"), "522");
