@@ -28,7 +28,7 @@ int main(int argc, char **argv) {
         return 1;
     }
 
-    StatusWindow status(server.status());
+    StatusWindow status(server.status(), server.logs().error);
     TerminalWindow terminal(server.port());
     TrayIcon tray(server.status());
     QObject::connect(&status, &StatusWindow::cancelled, &server, &Server::cancelWork);

@@ -73,18 +73,23 @@ void ImmediateCommands::cancelWork(clsClient &client) {
 }
 
 void ImmediateCommands::leaveSite(clsClient &client) {
+    m_core.logs.debug.WriteLog("CommandHangup 1");
     m_core.work.Cancel(client.SocketId);
     if (wantsConnection(client)) {
+        m_core.logs.debug.WriteLog("CommandHangup 2");
         client.setState(CLIENT_DISCONNECTING);
         return reply(client, RSP_OK, "CommandHangup - CLIENT_CONNECTING");
     }
     if (!client.Connected()) {
+        m_core.logs.debug.WriteLog("CommandHangup 5");
         client.setState(CLIENT_IDLE);
         return reply(client, RSP_OK, "CommandHangup - client not connected/ing");
     }
+    m_core.logs.debug.WriteLog("CommandHangup 3");
     if (m_core.clients.ConnectedCount() > 1) return leaveToOthers(client);
 
     // The last one is answered when the link has ended.
+    m_core.logs.debug.WriteLog("CommandHangup 4");
     client.RequestedHangup = true;
     m_devices.prepareHangup(client.SocketId, [this, name = client.SocketId] {
         clsClient *const client = m_core.clients.Item(name);
@@ -97,6 +102,7 @@ void ImmediateCommands::leaveSite(clsClient &client) {
 
 /// The link stays up.
 void ImmediateCommands::leaveToOthers(clsClient &client) {
+    m_core.logs.debug.WriteLog("CommandHangup and multiple clients");
     client.setState(CLIENT_IDLE);
     reply(client, RSP_OK, "CommandHangup - multiple clients");
 }
@@ -106,8 +112,9 @@ void ImmediateCommands::close(clsClient &client) {
     client.setSocketOk(false);  // the heartbeat removes it
     m_sharing.withdraw(client.SocketId);
     m_core.work.Cancel(client.SocketId);
-    if (client.Connected() && m_core.clients.ConnectedCount() == 1)
-        m_devices.prepareHangup(client.SocketId, [] {});
+    if (!client.Connected() || m_core.clients.ConnectedCount() > 1) return;
+    m_core.logs.debug.WriteLog("CommandClose calling ProcessPreHangup");
+    m_devices.prepareHangup(client.SocketId, [] {});
 }
 
 void ImmediateCommands::openDetailLog(clsClient &client) {

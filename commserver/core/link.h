@@ -50,8 +50,10 @@ public:
     virtual qint64 waiting() const = 0;  // bytes that have yet to go out
 
     eCommState CommState() const { return m_state; }
-    int LastError() const { return m_lastError; }  // 0 where there was none
-    virtual QString Settings() const = 0;          // how the site is reached, for the operator
+    int LastError() const { return m_lastError; }     // 0 where there was none
+    virtual QString Settings() const = 0;             // how the site is reached, for the operator
+    virtual QString modemPort() const { return {}; }  // "COM1", where a modem is used
+    virtual int socketState() const { return 0; }     // for the debug log
 
 signals:
     void inited();

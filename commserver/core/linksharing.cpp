@@ -13,6 +13,7 @@ void LinkSharing::admit(const QString &client, const ConnectRequest &request) {
         return m_core.replies.SocketSend(client, RSP_BUSY, {}, SendImmediate, "CommandConnectSite");
     m_core.logs.debug.WriteLog("Adding this client to the pending clients: " + client);
     m_pending.push_back({client, request});
+    m_core.logs.debug.WriteLog(QStringLiteral("We now have this many clients: %1").arg(m_pending.size()));
 }
 
 bool LinkSharing::withdraw(const QString &client) {
@@ -25,6 +26,8 @@ void LinkSharing::NextPendingClient() {
     if (ended) return;  // the next step makes room for a new link
     const Pending pending = m_pending.front();
     m_pending.pop_front();
+    m_core.logs.debug.WriteLog("I am removing a client for the colPendingClients");
+    m_core.logs.debug.WriteLog("The client is: " + pending.client);
     clsClient *const client = m_core.clients.Item(pending.client);
     if (!client) return;
     try {
@@ -38,17 +41,20 @@ void LinkSharing::NextPendingClient() {
 
 void LinkSharing::ProcessPendingClient(clsClient &client, const ConnectRequest &request) {
     const eAppState state = m_connection.State();
-    m_core.logs.debug.WriteLog(
-        QStringLiteral("ProcessPendingClient for %1, app state is %2").arg(client.SocketId).arg(state));
+    m_core.logs.debug.WriteLog("ProcessPendingClient for " + client.SocketId);
+    m_core.logs.debug.WriteLog(QStringLiteral("ProcessPendingClient app state is %1").arg(state));
     const ConnectRequest &current = m_devices.request();
 
     if (state == APP_IDLE) return m_connection.begin(client, request);
+    m_core.logs.debug.WriteLog(
+        "ProcessPendingClient application is already connected to or connecting to a site");
     if (state == APP_HANGINGUP) return refuse(client, ERR_LINK_LOST);
     if (request.SiteID != current.SiteID) {
         m_core.logs.socket.WriteSTAT("ProcessPendingClients, cannot connect to a different site");
         return refuse(client, ERR_OTHER_SITE);
     }
 
+    m_core.logs.debug.WriteLog("ProcessPendingClient connecting to same site");
     const bool usesLink = client.Connecting() || client.Connected();
     if (request.ConnectWho == current.ConnectWho)
         return usesLink ? answer(client, RSP_BUSY) : AddConnection(client);

@@ -36,6 +36,7 @@ ModemLink::ModemLink(const LinkSettings &settings, Logs &logs, clsCommDetailLog 
     connect(&m_patience, &QTimer::timeout, this, [this] {
         const bool dialing = m_state == COMM_CONNECTING;
         giveUp(ERR_MODEM_SILENT, dialing ? "No answer, no response from modem" : "Modem Timeout");
+        if (!dialing) m_detailLog.WriteSTAT("Init timer has fired!");
     });
     connect(this, &Link::received, this, &ModemLink::readAnswers);
 }

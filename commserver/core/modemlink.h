@@ -15,6 +15,7 @@ public:
     void Connect() override;
     void Hangup() override;
     QString Settings() const override { return m_settings.PhoneNumber; }
+    QString modemPort() const override { return "COM" + m_settings.PortNumber; }
 
 protected:
     void close() override;

@@ -17,6 +17,7 @@ public:
     void Hangup() override;
     qint64 waiting() const override { return m_socket.bytesToWrite(); }
     QString Settings() const override;
+    int socketState() const override { return m_socket.state(); }
 
 protected:
     void write(const QByteArray &text) override { m_socket.write(text); }

@@ -25,6 +25,8 @@ Port::~Port() {
 }
 
 void Port::OpenComm(const LinkSettings &settings) {
+    m_logs.debug.WriteLog("setting port number to " + settings.PortNumber);
+    m_logs.debug.WriteLog(QStringLiteral("setting connection type to: %1").arg(settings.ConnectionType));
     m_logs.debug.WriteLog(QStringLiteral("OpenComm and eConnectType is %1").arg(settings.ConnectionType));
     if (CommState() != COMM_CLOSED) {
         Hangup();
@@ -86,6 +88,11 @@ void Port::Output(const QByteArray &text) {
     Hangup();
 }
 
+eConnectType Port::ConnectionType() const {
+    m_logs.debug.WriteLog(QStringLiteral("returning a connection type of: %1").arg(m_type));
+    return m_type;
+}
+
 void Port::setTimeout(int milliseconds) {
     if (milliseconds < 0 || milliseconds > 60000)
         m_logs.raise(ERR_OUT_OF_RANGE, "frmPort.Timeout", "Timeout value is Out of Range");
@@ -109,7 +116,7 @@ void Port::takeIn(const QByteArray &bytes) {
 void Port::linkClosed() {
     CloseTerminalWindow();
     CloseCaptureLog();
-    m_inactivity.stop();
+    stopWatchingActivity();
     m_deviceLink.setOpen(false);
 }
 
@@ -121,9 +128,14 @@ void Port::watchActivity() {
     m_logs.debug.WriteLog("IA Timer is started");
 }
 
+void Port::stopWatchingActivity() {
+    m_inactivity.stop();
+    m_logs.debug.WriteLog("IA Timer is stopped");
+}
+
 void Port::OpenTerminalWindow() {
     if (m_terminalOpen) return;
-    m_inactivity.stop();
+    stopWatchingActivity();
     m_terminalOpen = true;
     m_deviceLink.setTerminalOpen(true);
     m_detailLog.WriteSTAT("Terminal Window Open");

@@ -26,7 +26,9 @@ public:
 
     eCommState CommState() const { return m_link ? m_link->CommState() : COMM_CLOSED; }
     bool IsConnected() const { return CommState() == COMM_CONNECTED; }
-    eConnectType ConnectionType() const { return m_type; }
+    eConnectType ConnectionType() const;
+    QString modemPort() const { return m_link ? m_link->modemPort() : QString(); }
+    int socketState() const { return m_link ? m_link->socketState() : 0; }
     int LastError() const { return m_link ? m_link->LastError() : 0; }
     QString Settings() const { return m_link ? m_link->Settings() : QStringLiteral("Not Connected"); }
 
@@ -68,6 +70,7 @@ private:
     void capture(const QByteArray &bytes);
     void linkClosed();
     void watchActivity();
+    void stopWatchingActivity();
 
     Logs &m_logs;
     clsCommDetailLog m_detailLog;

@@ -2,6 +2,7 @@
 
 #include "domain/protocol.h"
 #include "domain/settingskeys.h"
+#include "platform/system/files.h"
 #include "platform/system/settings.h"
 
 #include <linux/serial.h>
@@ -12,6 +13,14 @@
 namespace commserver {
 
 namespace {
+const QHash<QString, QSerialPort::Parity> parities = {{"N", QSerialPort::NoParity},
+                                                      {"E", QSerialPort::EvenParity},
+                                                      {"O", QSerialPort::OddParity},
+                                                      {"M", QSerialPort::MarkParity},
+                                                      {"S", QSerialPort::SpaceParity}};
+const QHash<QString, QSerialPort::StopBits> stops = {
+    {"1", QSerialPort::OneStop}, {"1.5", QSerialPort::OneAndHalfStop}, {"2", QSerialPort::TwoStop}};
+
 /// The system's device for a port number; a setting can name another one than the usual.
 QString deviceOf(const QString &portNumber) {
     const Settings ports(SettingsKey::ServerPorts);
@@ -26,13 +35,6 @@ QString whyNotOpen(const QSerialPort &port, const QString &device) {
 }
 
 bool configure(QSerialPort &port, const LinkSettings &settings) {
-    static const QHash<QString, QSerialPort::Parity> parities = {{"N", QSerialPort::NoParity},
-                                                                 {"E", QSerialPort::EvenParity},
-                                                                 {"O", QSerialPort::OddParity},
-                                                                 {"M", QSerialPort::MarkParity},
-                                                                 {"S", QSerialPort::SpaceParity}};
-    static const QHash<QString, QSerialPort::StopBits> stops = {
-        {"1", QSerialPort::OneStop}, {"1.5", QSerialPort::OneAndHalfStop}, {"2", QSerialPort::TwoStop}};
     const int dataBits = settings.length.toInt();
     return parities.contains(settings.Parity) && stops.contains(settings.stopbits) && dataBits >= 5 &&
            dataBits <= 8 && port.setBaudRate(settings.BaudRate.toInt()) &&
@@ -63,17 +65,41 @@ void SerialLink::openPort(eCommState state, const std::function<void()> &next) {
                                 "Port number out of range: " + m_settings.PortNumber);
     const QString device = deviceOf(m_settings.PortNumber);
     m_port.setPortName(device);
-    if (!configure(m_port, m_settings) || !m_port.open(QIODevice::ReadWrite))
+    if (!configure(m_port, m_settings) || !m_port.open(QIODevice::ReadWrite)) {
+        logRefusedSettings(settings);
         m_logs.raise(ERR_PORT, "frmPort.OpenPort",
                      "Cannot open COMM port " + m_port.portName() + ": " + whyNotOpen(m_port, device));
+    }
     m_state = state;
-    m_detailLog.WriteSTAT("Port settings: " + m_settings.PortNumber + " Settings: " + settings);
+    const QString opened = "Port settings: " + m_settings.PortNumber + " Settings: " + settings;
+    m_logs.debug.WriteLog("The PortOpen is True");
+    m_logs.debug.WriteLog(opened);
+    m_detailLog.WriteSTAT(opened);
     m_status = lineStatus();
     if (m_status) m_watch.start();
 
-    if (m_settings.PreDialString.isEmpty()) return next();
+    if (m_settings.PreDialString.isEmpty()) {
+        m_logs.debug.WriteLog("OpenDirect: No pre dial string, nothing sent");
+        return next();
+    }
+    m_logs.debug.WriteLog("OpenDirect: Transmit the predial: " +
+                          fromAnsi(m_logs.secrets.mask(m_settings.PreDialString)));
     Output(m_settings.PreDialString);
     afterPause(next);
+}
+
+/// What the port has taken, beside what it was given.
+void SerialLink::logRefusedSettings(const QString &given) {
+    const QString taken = QStringLiteral("%1,%2,%3,%4")
+                              .arg(m_port.baudRate())
+                              .arg(parities.key(m_port.parity()))
+                              .arg(m_port.dataBits())
+                              .arg(stops.key(m_port.stopBits()));
+    m_logs.debug.WriteLog("The Settings:          " + taken);
+    m_logs.debug.WriteLog("The PortOpen is:       False");
+    m_logs.debug.WriteLog("The port number is:    " + m_port.portName());
+    m_logs.debug.WriteLog("The given settings:    " + given);
+    m_logs.debug.WriteLog("The given port number: " + m_settings.PortNumber);
 }
 
 void SerialLink::close() {
@@ -103,6 +129,7 @@ void SerialLink::Hangup() {
 void SerialLink::failed(int number, const QString &text) {
     const eCommState state = m_state;
     if (state == COMM_CLOSED) return;
+    m_logs.debug.WriteLog(QStringLiteral("CommError: %1").arg(number));
     m_detailLog.WriteSTAT(QStringLiteral("Comm Error: %1 : %2 STATE: %3").arg(number).arg(text).arg(state));
     close();
     m_lastError = ERR_PORT;

@@ -38,6 +38,7 @@ protected:
     virtual void carrierChanged(bool up) = 0;
 
 private:
+    void logRefusedSettings(const QString &given);
     void watchLines();
     void failed(int number, const QString &text);
 

@@ -28,6 +28,7 @@ bool Server::open() {
     m_core.logs.error.WriteLog(" Start of Gantry Version: " + QCoreApplication::applicationVersion());
     m_core.logs.debug.OpenLog(folder + "debug.log");
     m_core.logs.debug.WriteLog("=== STARTING DEBUG LOG ===");
+    m_core.logs.debug.WriteLog("The frmPort is being loaded!");
     m_core.logs.socket.OpenLog(folder + "socket.log");
     if (m_core.socket.lastError()) {
         m_core.logs.socket.WriteSTAT("ALERR_SYS_ERROR error, ending application.");
@@ -41,6 +42,8 @@ void Server::takeIn(const Message &message) {
     m_core.logs.socket.record(clsSocketLog::RECV, message.sender, SendImmediate, message.text,
                               "sktCommMgr_ReceiveMessage");
     if (m_core.ending) return m_core.replies.SendApplicationEnding(message.sender);
+    m_core.logs.debug.WriteLog("RecieveMessage before load/reload bPortFormLoaded is True");
+    m_core.logs.debug.WriteLog("RecieveMessage after load/reload");
     try {
         m_commands.carryOut(message);
     } catch (const Error &error) {
@@ -113,7 +116,9 @@ void Server::EndApplication() {
     if (std::exchange(m_core.ending, true)) return;
     m_heartbeat.stop();
     m_core.work.Cancel();
+    m_core.logs.debug.WriteLog("The frmPort is being unloaded!");
     m_core.port.Hangup();
+    m_core.logs.debug.WriteLog("unloading frmPort...Done");
     if (m_core.work.Busy())
         connect(&m_core.work, &DeviceWork::idle, this, &Server::finish);
     else

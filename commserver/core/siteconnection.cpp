@@ -22,6 +22,7 @@ SiteConnection::SiteConnection(ServerCore &core, SiteDevices &devices, const Tim
 }
 
 void SiteConnection::begin(clsClient &client, const ConnectRequest &request) {
+    m_core.logs.debug.WriteLog("NewConnection, assigning the PortInfo");
     m_devices.adopt(request);
     m_client = client.SocketId;
     m_triesLeft = m_tries = m_devices.retryCount() + 1;
@@ -59,7 +60,7 @@ void SiteConnection::OpenCommPort() {
         refuseConnecting(error.number(), "OpenCommPort, Exception");
         m_triesLeft = 0;
         waitBeforeRetry();
-        setIdle();
+        setIdle("OpenCommPort");
     }
 }
 
@@ -88,13 +89,19 @@ LinkSettings SiteConnection::linkSettings() const {
     settings.stopbits = line.StopBits.trimmed();
     settings.PreDialString = m_devices.preDialText();
     settings.ConnectTimeout = m_connectTimeout;
-    if (direct) return settings;
+    m_core.logs.debug.WriteLog("The phone number is: " + (direct ? QString() : phone));
+    if (direct) {
+        m_core.logs.debug.WriteLog("Connecting over serial cable");
+        return settings;
+    }
     if (phone.contains('/')) {
+        m_core.logs.debug.WriteLog("Connecting over network");
         settings.ConnectionType = CONNECT_NETWORK;
         settings.NetworkAddress = phone.section('/', 0, 0).trimmed();
         settings.NetworkPort = phone.section('/', 1).toUShort();
         return settings;
     }
+    m_core.logs.debug.WriteLog("Connecting over modem");
     settings.ConnectionType = CONNECT_MODEM;
     settings.PhoneNumber = phone.toUpper();
     settings.InitString = toAnsi(Settings(SettingsKey::Server).text(SettingName::ModemInit));
@@ -137,7 +144,8 @@ void SiteConnection::FinishConnectCommPort() {
 }
 
 void SiteConnection::showConnected() {
-    emit m_core.status.online(m_devices.request().SiteID.trimmed(), m_core.port.Settings());
+    const Port &port = m_core.port;
+    emit m_core.status.online(m_devices.request().SiteID.trimmed(), port.Settings(), port.modemPort());
 }
 
 void SiteConnection::applyInactivityTimeout() {
@@ -168,19 +176,30 @@ void SiteConnection::refuseConnecting(int error, const char *source) {
 /// Takes a link that has failed or ended to its end. Each call uses up a try, so that the clients hear of
 /// a failed dial at once: whether it is worth another one is for the operator and the scheduler to say.
 void SiteConnection::RetryConnect() {
+    clsLogFile &log = m_core.logs.debug;
     const int error = m_core.port.LastError();
-    const bool mayTryAgain = m_triesLeft > 0 && --m_triesLeft > 0 && m_core.clients.ConnectingCount() > 0;
-    if (mayTryAgain && (error == ERR_NO_CARRIER || error == ERR_NO_ANSWER)) return;
-    if (mayTryAgain && error == ERR_MODEM_SILENT) {
-        m_connectTimeout = std::min(120, m_connectTimeout + 15);
-        m_core.logs.debug.WriteLog(QStringLiteral("modem timeout! incrementing to %1").arg(m_connectTimeout));
-        return;
-    }
-    refuseConnecting(error, "RetryConnect");
-    setIdle();
+    const auto end = [&](const char *reason, const char *place) {
+        log.WriteLog(reason);
+        refuseConnecting(error, "RetryConnect");
+        setIdle(place);
+    };
+    if (m_triesLeft == 0 || m_core.clients.ConnectingCount() == 0)
+        return end("hide status...", "RetryConnect3");
+
+    log.WriteLog("we're still trying to connect...");
+    if (--m_triesLeft == 0) return end("done with all retrys...", "RetryConnect1");
+    if (error == ERR_NO_CARRIER || error == ERR_NO_ANSWER) return log.WriteLog("let heartbeat try again...");
+    if (error != ERR_MODEM_SILENT) return end("modem error such that we can't go on.", "RetryConnect2");
+    if (m_connectTimeout + 15 > 120)
+        return log.WriteLog("modem timeout! cannot increment any more, we are at maximum");
+    m_connectTimeout += 15;
+    log.WriteLog(QStringLiteral("modem timeout! incrementing to %1").arg(m_connectTimeout));
 }
 
-void SiteConnection::setIdle() {
+void SiteConnection::setIdle(const char *place) {
+    m_core.logs.debug.WriteLog(QStringLiteral("replacing connect timeout (%1) with %2")
+                                   .arg(place)
+                                   .arg(m_timing.link.ConnectTimeout));
     m_connectTimeout = m_timing.link.ConnectTimeout;
     m_state = APP_IDLE;
     emit m_core.status.showable(false);
@@ -194,8 +213,13 @@ void SiteConnection::waitBeforeRetry() {
 void SiteConnection::HangupCommPort() {
     m_core.logs.debug.WriteLog("No connected clients so tmrHeartbeat is hanging up");
     m_core.work.Cancel();
+    m_core.logs.debug.WriteLog("Ok, HangupCommPort() is now going to call HangupAndWait()");
     m_state = APP_HANGINGUP;
     m_core.port.Hangup();  // disconnected() or closing() comes from inside
+    m_core.logs.debug.WriteLog("Done with HangupCommPort()");
+    if (m_state == APP_RETRY) return;
+    m_core.logs.debug.WriteLog(
+        QStringLiteral("Augh, the HangupCommPort did not move the state to APP_RETRY: %1").arg(m_state));
     m_state = APP_RETRY;
 }
 
@@ -244,13 +268,16 @@ void SiteConnection::established() {
 void SiteConnection::disconnected() {
     m_core.logs.debug.WriteLog(QStringLiteral("Disconnect event processing in state %1").arg(m_state));
     m_devices.linkEnded();
-    if (m_state & (APP_RETRY | APP_IDLE)) return;  // somebody has dealt with it
+    if (m_state & (APP_RETRY | APP_IDLE))
+        return m_core.logs.error.WriteLog(
+            QStringLiteral("Ignoring a Disconnect event in wrong state: %1").arg(m_state));
 
     const eAppState state = std::exchange(m_state, APP_RETRY);
     const bool lost = !std::exchange(m_inactive, false);
     waitBeforeRetry();
     if (state == APP_CONNECTED) refuseConnecting(0, "Disconnect 3");
     for (clsClient *client : m_core.clients.inState(CLIENT_CONNECTED_STATES | CLIENT_HANGINGUP)) {
+        m_core.logs.debug.WriteLog("Disconnect event processing for client " + client->SocketId);
         const bool requested = client->RequestedHangup;
         const bool wasConnected = client->Connected();
         client->setState(CLIENT_IDLE);
@@ -291,6 +318,8 @@ void SiteConnection::commError(int number, const QString &text) {
         refuseConnecting(number, "frmMYPort_CommError");
     } else if (m_state == APP_READY) {
         m_state = APP_HANGINGUP;  // disconnected() tells the clients
+    } else {
+        m_core.logs.error.WriteLog(QStringLiteral("Got this CommError in the wrong state: %1").arg(m_state));
     }
     emit m_core.status.closed();
 }

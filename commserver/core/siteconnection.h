@@ -52,7 +52,7 @@ private:
     void giveUp(const Error &error, const char *source);
     void refuseConnecting(int error, const char *source);
     void waitBeforeRetry();
-    void setIdle();
+    void setIdle(const char *place);
 
     // What happens on the port
     void inited();

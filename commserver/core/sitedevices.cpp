@@ -6,6 +6,11 @@
 
 namespace commserver {
 
+namespace {
+constexpr char closingPassthrough[] =
+    "ProcessPreHangup, this client has passthrough.  Closing passthrough port.";
+}
+
 void SiteDevices::adopt(const ConnectRequest &request) {
     m_preDialText = ParseText(request.PreDialStr, m_core.logs);
     m_postConnectText = ParseText(request.PostDialStr, m_core.logs);
@@ -118,15 +123,29 @@ void SiteDevices::run(const Device &device, const DeviceCommand &command, bool c
             if (error)
                 m_core.logs.error.WriteError(error->number(), "clsDevice.DispatchCommand", error->text());
             const DeviceReply answer = error ? DeviceReply{RSP_ERR, error->number()} : *reply;
-            if (device == m_controller && answer.code == RSP_LOGGED_ON) m_loggedOn = true;
-            if (command.code == CMD_LOGOFF && answer.code == RSP_OK) m_loggedOn = false;
-            m_core.logs.debug.WriteLog(QStringLiteral("Sent command %1 got back %2 and error %3")
-                                           .arg(command.code)
-                                           .arg(answer.code)
-                                           .arg(answer.error));
+            noteReply(*device, command.code, answer);
             emit m_core.status.done();
             replied(answer);
         });
+}
+
+/// Keeps track of the controller's log-on.
+void SiteDevices::noteReply(const clsDevice &device, int code, const DeviceReply &reply) {
+    clsLogFile &log = m_core.logs.debug;
+    const QString sent = QStringLiteral("Sent command %1 got back %2 and error %3")
+                             .arg(code)
+                             .arg(reply.code)
+                             .arg(reply.error ? QString::number(reply.error) : QString());
+    if (code != CMD_LOGON && code != CMD_LOGOFF) return log.WriteLog(sent);
+
+    const bool logsOn = code == CMD_LOGON;
+    const QString handler = logsOn ? "CommandLogOn " : "CommandLogOff ";
+    log.WriteLog(handler + sent);
+    const bool done =
+        logsOn ? &device == m_controller.get() && reply.code == RSP_LOGGED_ON : reply.code == RSP_OK;
+    if (!done) return log.WriteLog(handler + "not setting bLoggedIn: " + QString::number(reply.code));
+    log.WriteLog(handler + "is setting bLoggedIn to " + (logsOn ? "true" : "false"));
+    m_loggedOn = logsOn;
 }
 
 void SiteDevices::dispatch(const QString &client, int code, const QString &message, const Replied &replied) {
@@ -135,18 +154,48 @@ void SiteDevices::dispatch(const QString &client, int code, const QString &messa
 
 void SiteDevices::logOff(const QString &client, const QString &message, const Replied &replied) {
     const bool passthrough = m_request.usesPassthrough();
-    if (passthrough) m_device = m_controller;
+    if (passthrough) {
+        m_core.logs.debug.WriteLog(closingPassthrough);
+        m_device = m_controller;
+    }
     run(m_device, command(client, CMD_LOGOFF, message), passthrough, replied);
 }
 
 /// A controller on the network doesn't notice when the link ends: it has to be logged off.
-void SiteDevices::prepareHangup(const QString &client, const std::function<void()> &done) {
-    const bool passthrough = m_request.usesPassthrough();
-    const bool loggedOn = m_loggedOn && m_core.port.ConnectionType() == CONNECT_NETWORK &&
-                          (passthrough || m_request.ConnectWho == ConnectRequest::Controller);
-    if (!m_core.port.IsConnected() || !m_controller || !(passthrough || loggedOn)) return done();
+bool SiteDevices::mustLogOffAtHangup() {
+    clsLogFile &log = m_core.logs.debug;
+    const Port &port = m_core.port;
+    const eConnectType type = port.ConnectionType();
+    log.WriteLog(QStringLiteral("ProcessPreHangup, frmComPort connection type is %1").arg(type));
+    log.WriteLog(QStringLiteral("ProcessPreHangup, frmMyPort connection type is  %1").arg(type));
+    log.WriteLog(QStringLiteral("ProcessPrehangup, the winsock state is: %1").arg(port.socketState()));
+    const bool viaController =
+        m_request.usesPassthrough() || m_request.ConnectWho == ConnectRequest::Controller;
+    if (!port.IsConnected() || type != CONNECT_NETWORK || !viaController) {
+        log.WriteLog("ProcessPreHangup, not a network connection or port is closed");
+        log.WriteLog(QStringLiteral("ProcessPreHangup commstate is  %1").arg(port.CommState()));
+        log.WriteLog(QStringLiteral("ProcessPreHangup connectwho is %1").arg(m_request.ConnectWho));
+        return false;
+    }
+    log.WriteLog(m_loggedOn ? "ProcessPreHangup, doing the logoff/send (forcing client state to logged in)"
+                            : "ProcessPreHangup flag is not set, so no logoff");
+    return m_loggedOn;
+}
 
-    m_core.logs.debug.WriteLog("ProcessPreHangup, logging off the DRU start of routine.");
+void SiteDevices::prepareHangup(const QString &client, const std::function<void()> &done) {
+    clsLogFile &log = m_core.logs.debug;
+    const bool passthrough = m_core.port.IsConnected() && m_request.usesPassthrough();
+    if (passthrough) log.WriteLog(closingPassthrough);
+    if (passthrough && !m_controller)
+        log.WriteLog("ProcessPreHangup, no DRU device to close the passthrough port????");
+    log.WriteLog("ProcessPreHangup, logging off the DRU start of routine.");
+    if (!m_controller) {
+        log.WriteLog("ProcessPreHangup, no device to do the logoff!");
+        return done();
+    }
+    const bool logsOff = mustLogOffAtHangup();
+    if (!passthrough && !logsOff) return done();
+
     m_core.work.run(
         {},
         [=, this, controller = m_controller, command = command(client, CMD_LOGOFF, {})] {
@@ -154,7 +203,7 @@ void SiteDevices::prepareHangup(const QString &client, const std::function<void(
                 if (passthrough) closePassthrough(*controller, command);
             } catch (const Error &) {  // is in the log; the controller may let us log off all the same
             }
-            if (loggedOn) controller->DispatchCommand(command);
+            if (logsOff) controller->DispatchCommand(command);
         },
         [=, this](const std::optional<Error> &) {
             m_loggedOn = false;
@@ -164,6 +213,7 @@ void SiteDevices::prepareHangup(const QString &client, const std::function<void(
 
 void SiteDevices::linkEnded() {
     m_device.reset();
+    m_core.logs.debug.WriteLog("Disconnect event is setting bLoggedIn to false");
     m_loggedOn = false;
 }
 

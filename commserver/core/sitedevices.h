@@ -49,6 +49,8 @@ private:
     void SocketSend(const QString &client, int code, const QString &text) override;
     void showProgress(const QString &text) override { emit m_core.status.progress(text); }
 
+    void noteReply(const clsDevice &device, int code, const DeviceReply &reply);
+    bool mustLogOffAtHangup();
     void createDevices();
     DeviceCommand command(const QString &client, int code, const QString &message = {}) const;
     void run(const Device &device, const DeviceCommand &command, bool closePassthrough,

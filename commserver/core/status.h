@@ -14,7 +14,7 @@ signals:
     void calling(const QString &site, bool direct, int attempt);
     void opened(const QString &site);  // the port is open: the tray icon shows
     void dialing(const QString &phone);
-    void online(const QString &site, const QString &settings);
+    void online(const QString &site, const QString &settings, const QString &modemPort = {});
     void progress(const QString &text);
     void done();  // an operation: back to the connected state
     void closed();

@@ -1,5 +1,6 @@
 #include "statuswindow.h"
 
+#include "domain/protocol.h"
 #include "domain/settingskeys.h"
 #include "platform/system/error.h"
 #include "texts/commserver/windows.h"
@@ -10,8 +11,9 @@
 
 namespace commserver {
 
-StatusWindow::StatusWindow(const Status &status)
-    : m_settings(SettingsKey::Server),
+StatusWindow::StatusWindow(const Status &status, clsErrorLog &errors)
+    : m_errors(errors),
+      m_settings(SettingsKey::Server),
       m_headline(new QLabel),
       m_detail(new QLabel),
       m_activity(new QProgressBar),
@@ -55,6 +57,7 @@ StatusWindow::StatusWindow(const Status &status)
     connect(m_detailsButton, &QPushButton::toggled, m_details, &QWidget::setVisible);
     m_detailsButton->setChecked(m_settings.text("StatusDetail") == "SHOW");
     m_details->setVisible(m_detailsButton->isChecked());
+    connect(m_detailsButton, &QPushButton::toggled, this, &StatusWindow::saveDetailState);
 
     connect(&status, &Status::batchMode, this, [this](bool on) { m_batchMode = on; });
     connect(&status, &Status::showable, this, &StatusWindow::setShowable);
@@ -79,11 +82,12 @@ StatusWindow::StatusWindow(const Status &status)
     });
 }
 
-StatusWindow::~StatusWindow() {
+void StatusWindow::saveDetailState(bool shown) {
     if (!m_settings.exists()) return;
     try {
-        m_settings.set("StatusDetail", m_detailsButton->isChecked() ? "SHOW" : "HIDE");
-    } catch (const Error &) {  // then it looks as before the next time
+        m_settings.set("StatusDetail", shown ? "SHOW" : "HIDE");
+    } catch (const Error &) {
+        m_errors.WriteError(ERR_SAVE_SETTINGS, "registry.RegSaveSettings", "Cannot save values to registry");
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "commserver/core/logs.h"
 #include "commserver/core/status.h"
 #include "platform/system/settings.h"
 
@@ -16,8 +17,7 @@ namespace commserver {
 class StatusWindow : public QWidget {
     Q_OBJECT
 public:
-    explicit StatusWindow(const Status &status);
-    ~StatusWindow() override;  // remembers whether the details are shown
+    StatusWindow(const Status &status, clsErrorLog &errors);  // remembers whether the details are shown
 
     void ForceShow();
 
@@ -25,9 +25,11 @@ signals:
     void cancelled();
 
 private:
+    void saveDetailState(bool shown);
     void setShowable(bool showable);
     void tell(const QString &headline, const QString &detail, bool working);
 
+    clsErrorLog &m_errors;
     Settings m_settings;
     QLabel *const m_headline, *const m_detail;
     QProgressBar *const m_activity;

@@ -16,10 +16,12 @@ TrayIcon::TrayIcon(const Status &status) : m_icon(QIcon(":/icons/halcyon.svg")) 
     });
     connect(&status, &Status::dialing, this,
             [this](const QString &phone) { setTip(text(Text::Dialing) + ' ' + phone); });
-    connect(&status, &Status::online, this, [this](const QString &site, const QString &settings) {
-        m_connected = text(Text::ConnectedToSite) + ' ' + site + "  [" + settings + ']';
-        setTip(m_connected);
-    });
+    connect(&status, &Status::online, this,
+            [this](const QString &site, const QString &settings, const QString &modemPort) {
+                const QString line = modemPort.isEmpty() ? settings : modemPort + ':' + settings;
+                m_connected = text(Text::ConnectedToSite) + ' ' + site + "  [" + line + ']';
+                setTip(m_connected);
+            });
     connect(&status, &Status::progress, this, &TrayIcon::setTip);
     connect(&status, &Status::done, this, [this] { setTip(m_connected); });
     connect(&status, &Status::closed, &m_icon, &QSystemTrayIcon::hide);

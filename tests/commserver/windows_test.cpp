@@ -87,7 +87,8 @@ TEST(TerminalWindow, GivesTheLinkToTheOperator) {
 
 TEST(StatusWindow, ShowsItselfUnlessAClientWorksInBatchMode) {
     Status status;
-    StatusWindow window(status);
+    clsErrorLog errors;
+    StatusWindow window(status, errors);
     emit status.showable(true);
     emit status.batchMode(true);
     emit status.calling("001", true, 0);
