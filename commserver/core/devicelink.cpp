@@ -18,6 +18,17 @@ void DeviceLink::Transmit(const QByteArray &text) {
     m_output(text);
 }
 
+QByteArray DeviceLink::Receive(int count, int timeout) {
+    checkTerminal("Receive");
+    const QDeadlineTimer end = deadline(timeout);
+    Lock lock(m_mutex);
+    while (m_buffer.size() < count) {
+        if (!m_open || end.hasExpired()) return {};
+        pause(lock, end);
+    }
+    return take(count == 0 ? m_buffer.size() : count);
+}
+
 QByteArray DeviceLink::ReceiveSome(int timeout) {
     checkTerminal("Receive");
     const QDeadlineTimer end = deadline(timeout);
@@ -27,6 +38,22 @@ QByteArray DeviceLink::ReceiveSome(int timeout) {
         pause(lock, end);
     }
     return take(m_buffer.size());
+}
+
+QByteArray DeviceLink::ReceiveLine(int timeout) {
+    checkTerminal("ReceiveLine");
+    const QDeadlineTimer end = deadline(timeout);
+    Lock lock(m_mutex);
+    qint64 searched = 0;  // of all that has arrived
+    while (true) {
+        CheckCancelled("ReceiveLine");
+        const qint64 first = m_arrived - m_buffer.size();
+        const qsizetype cr = m_buffer.indexOf('\r', qsizetype(std::max<qint64>(0, searched - first)));
+        if (cr >= 0) return take(m_buffer.size() > cr + 1 && m_buffer[cr + 1] == '\n' ? cr + 2 : cr + 1);
+        searched = m_arrived;
+        if (end.hasExpired()) return {};
+        pause(lock, end);
+    }
 }
 
 bool DeviceLink::WaitFor(const QByteArray &text, int timeout, bool fixed) {
@@ -56,9 +83,24 @@ bool DeviceLink::WaitFor(const QByteArray &text, int timeout, bool fixed) {
     return false;
 }
 
+bool DeviceLink::TransmitAndResponse(const QByteArray &text, const QByteArray &answer, int timeout) {
+    m_logs.debug.WriteLog(QStringLiteral("TransmitAndResponse: %1 and wait for: %2 for %3 milliseconds.")
+                              .arg(fromAnsi(m_logs.secrets.mask(text)), fromAnsi(answer))
+                              .arg(timeout));
+    Flush();
+    Transmit(text);
+    return WaitFor(answer, timeout, true);
+}
+
 void DeviceLink::Flush() {
     checkTerminal("Flush");
     takeAll();
+}
+
+int DeviceLink::BufferCount() {
+    checkTerminal("BufferCount");
+    const Lock lock(m_mutex);
+    return int(m_buffer.size());
 }
 
 void DeviceLink::Delay(int milliseconds) {

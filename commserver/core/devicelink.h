@@ -23,11 +23,16 @@ public:
     DeviceLink(Logs &logs, Output output) : m_logs(logs), m_output(std::move(output)) {}
 
     void Transmit(const QByteArray &text);
+    /// That many characters, or none when they don't all come in time; with 0, all that is there.
+    QByteArray Receive(int count, int timeout = -1);
+    QByteArray ReceiveLine(int timeout = -1);  // with its CR, and the LF when that is there already
     QByteArray ReceiveSome(int timeout = -1);  // whatever comes first
     /// Waits until the text stands in the buffer, and leaves it there. Unless `fixed`, the time-out
     /// counts from the last arrival.
     bool WaitFor(const QByteArray &text, int timeout = -1, bool fixed = false);
+    bool TransmitAndResponse(const QByteArray &text, const QByteArray &answer, int timeout = -1);
     void Flush();  // forgets what has arrived
+    int BufferCount();
     void Delay(int milliseconds);
     void CheckCancelled(const char *operation);  // for work that doesn't wait here for long
 

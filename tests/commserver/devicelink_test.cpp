@@ -36,6 +36,26 @@ struct Dialogue : testing::Test {
 };
 }  // namespace
 
+TEST_F(Dialogue, ReadsLinesAsTheyEnd) {
+    link.Put("OK\r\nNEXT\rlast\r");
+    EXPECT_EQ(link.ReceiveLine(0), "OK\r\n");
+    EXPECT_EQ(link.ReceiveLine(0), "NEXT\r");
+    EXPECT_EQ(link.ReceiveLine(0), "last\r");
+    link.Put("\nno end");
+    EXPECT_EQ(link.ReceiveLine(20), "");
+    EXPECT_EQ(link.BufferCount(), 7);
+}
+
+TEST_F(Dialogue, ReadsACountOrNothing) {
+    EXPECT_EQ(link.Receive(0), "");
+    link.Put("abc");
+    EXPECT_EQ(link.Receive(5, 20), "");
+    std::thread late([this] { link.Put("de!"); });
+    EXPECT_EQ(link.Receive(5, 5000), "abcde");
+    late.join();
+    EXPECT_EQ(link.Receive(0), "!");
+}
+
 TEST_F(Dialogue, WaitsForATextAndLeavesIt) {
     link.Put("login");
     EXPECT_FALSE(link.WaitFor("login:", 20));
@@ -43,7 +63,12 @@ TEST_F(Dialogue, WaitsForATextAndLeavesIt) {
     std::thread late([this] { link.Put(": "); });
     EXPECT_TRUE(link.WaitFor("login:", 5000));
     late.join();
-    EXPECT_EQ(link.takeAll(), "login: ");
+    EXPECT_EQ(link.Receive(0), "login: ");
+
+    answers["AT\r"] = "OK";
+    link.Put("OK from before");
+    EXPECT_TRUE(link.TransmitAndResponse("AT\r", "OK", 20));
+    EXPECT_EQ(link.Receive(0), "OK");
 }
 
 TEST_F(Dialogue, ArrivalsProlongAWait) {
@@ -68,20 +93,20 @@ TEST_F(Dialogue, EndsWithAnErrorWhereItCannotGoOn) {
     link.setTerminalOpen(false);
     link.setCancelled(true);
     EXPECT_EQ(error([&] { link.WaitFor("x", 5000); }), ERR_ABORTED);
-    EXPECT_EQ(error([&] { link.ReceiveSome(5000); }), ERR_ABORTED);
+    EXPECT_EQ(error([&] { link.ReceiveLine(5000); }), ERR_ABORTED);
     link.setCancelled(false);
     link.setOpen(false);
     EXPECT_EQ(error([&] { link.Transmit("x"); }), ERR_LINK_LOST);
-    EXPECT_EQ(link.ReceiveSome(60000), "");  // at once
+    EXPECT_EQ(link.Receive(1, 60000), "");  // at once
     EXPECT_EQ(sent, "");
 }
 
 TEST_F(Dialogue, ForgetsWhatNobodyReads) {
     const QByteArray noise(1 << 20, '~');
     for (int i = 0; i < 40; ++i) link.Put(noise);
+    EXPECT_LE(link.BufferCount(), DeviceLink::Capacity);
     link.Put("END\r");
     EXPECT_TRUE(link.WaitFor("END", 0));
-    EXPECT_LE(link.takeAll().size(), DeviceLink::Capacity);
 }
 
 TEST_F(Dialogue, ReadsPrompts) {
