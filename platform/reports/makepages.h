@@ -13,6 +13,7 @@ struct ReportInput {
     std::map<QString, Value> parameters = {};  // for ":name" in the query
     std::map<QString, QString> words = {};     // for "{Name}" in texts; "Company" heads each page
     QString criteria = {};                     // in words, below the title
+    QStringList remarks = {};                  // on this run's figures, below the totals
     QPageSize paper{QPageSize::Letter};
 };
 

@@ -21,6 +21,7 @@ QByteArrayView keyOf(const Row &row, int field) {
 
 Table::Table(const ReportLayout &layout, const ReportInput &input, const Row &first, const PageNews &news)
     : m_layout(layout),
+      m_remarks(input.remarks),
       m_flow(
           layout.title, sizeOf(layout, input.paper),
           [this](Page &page) {
@@ -236,12 +237,12 @@ void Table::writeRecap() {
     m_flow.closeHeading();
 }
 
-void Table::writeNote() {
-    const Ruler ruler(Style::Note);
+void Table::writeNote(const QString &note, Style style) {
+    const Ruler ruler(style);
     float gap = 8;
-    for (const QByteArray &line : ruler.wrap(m_layout.note.toUtf8(), m_flow.width())) {
+    for (const QByteArray &line : ruler.wrap(note.toUtf8(), m_flow.width())) {
         const Box place = m_flow.strip(ruler.lineHeight(), PageFlow::Joined, gap);
-        m_flow.page().write(place, Style::Note, line);
+        m_flow.page().write(place, style, line);
         gap = 0;
     }
 }
@@ -255,6 +256,7 @@ Pages Table::finish() {
                     m_strong, PageFlow::Joined);
         rule(Style::Rule, 1);
     }
-    if (!m_layout.note.isEmpty()) writeNote();
+    for (const QString &remark : m_remarks) writeNote(remark, Style::Strong);
+    if (!m_layout.note.isEmpty()) writeNote(m_layout.note, Style::Note);
     return m_flow.finish();
 }

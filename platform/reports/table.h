@@ -51,9 +51,10 @@ private:
     void writeTotals(const QByteArray &label, const Totals &totals, const Ruler &ruler, PageFlow::Bond bond);
     void rule(Style style, float thickness, float gap = 0);
     void writeRecap();
-    void writeNote();
+    void writeNote(const QString &note, Style style);
 
     const ReportLayout &m_layout;
+    const QStringList m_remarks;
     Ruler m_body{Style::Body}, m_strong{Style::Strong};
     PageFlow m_flow;
     Page m_head;

@@ -106,7 +106,8 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
     if (reconciles || layout.query.contains(":from")) inWords << periodInWords(criteria.from, criteria.to);
     if (!layout.range.isEmpty()) inWords << range.inWords(layout.range);
     if (reconciles) {
-        ReconcileTanks({input.database, order.database, from, to, criteria.net, order.errorLog}, progress);
+        input.remarks = ReconcileTanks(
+            {input.database, order.database, from, to, criteria.net, order.errorLog}, progress);
         inWords << (criteria.net ? "Net volumes" : "Gross volumes");
     }
     if (reconciles || layout.query.contains(archived))

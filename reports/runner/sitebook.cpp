@@ -27,21 +27,27 @@ QByteArrayView bytesOf(const Row &row, int field) {
 
 using SiteHose = std::pair<QByteArray, QByteArray>;
 
-/// The tank behind each text that a transaction can have for its pump: "023" for hose 3 of pump 02. The
-/// import stores a pump without hose as "102"; that is its first hose, unless pump 10 has a hose 2.
+/// The tank behind each text that a transaction can have for its pump: "023" for hose 3 of pump 02, and
+/// "02" or "2" for its first hose. The import stores "02" as "102"; that is the first hose too, unless
+/// pump 10 has a hose 2.
 std::map<SiteHose, QString> readHoses(const Database &db) {
     std::map<SiteHose, QString> hoses;
-    for (const Row &row :
-         db.read("SELECT Pump, Hose1, Hose2, Hose3, Hose4, Hose5, Hose6, Hose7, Hose8, SiteID"
-                 " FROM SitePumps")) {
+    for (const Row &row : db.read("SELECT Pump, Hose1, Hose2, Hose3, Hose4, Hose5, Hose6, Hose7, Hose8,"
+                                  " SiteID FROM SitePumps")) {
         const QByteArray pump = row[0].toString().toUtf8(), site = row[9].toString().toUtf8();
         for (int hose = 1; hose <= 8; ++hose)
             if (!row[hose].isEmpty())
                 hoses[{site, pump.rightJustified(2) + QByteArray::number(hose)}] = row[hose].toString();
-        if (!row[1].isEmpty()) hoses.try_emplace({site, '1' + pump}, row[1].toString());
+        if (row[1].isEmpty()) continue;
+        const QByteArray twoDigits = pump.rightJustified(2, '0'), imported = '1' + twoDigits;
+        for (const QByteArray &alone : {twoDigits, QByteArray::number(pump.toInt()), imported})
+            hoses.try_emplace({site, alone}, row[1].toString());
     }
     return hoses;
 }
+
+/// The key of the sales that belong to no tank.
+const QString noTank;
 }  // namespace
 
 Instant instantOf(const Row &row, int field) {
@@ -89,15 +95,39 @@ std::map<QString, SiteBook> SiteBook::readAll(const Reconciliation &run) {
 void SiteBook::readSales(const Reconciliation &run, std::map<QString, SiteBook> &books) {
     const std::map<SiteHose, QString> hoses = readHoses(run.source);
     QHash<std::pair<QByteArrayView, QByteArrayView>, std::vector<Sale> *> salesOfHose;
-    for (const auto &[hose, tank] : hoses)
-        salesOfHose[hose] = &books[QString::fromUtf8(hose.first)].m_sales[tank];
+    for (const auto &[hose, id] : hoses) {
+        SiteBook &book = books[QString::fromUtf8(hose.first)];
+        // A manifold sells through the hoses of its master only.
+        if (const Tank *tank = book.tank(id); tank && tank->type != Slave)
+            salesOfHose[hose] = &book.m_sales[id];
+    }
 
-    for (const Row &row :
-         run.source.read("SELECT SiteID, Pump, Date, Qty FROM Transactions"
-                         " WHERE Date BETWEEN ? AND ? AND NOT DontIncludeInRec ORDER BY Date",
-                         run.FromDate, run.ToDate))
-        if (auto *sales = salesOfHose.value({bytesOf(row, 0), bytesOf(row, 1)}))
-            sales->push_back({instantOf(row, 2), volumeOf(row, 3)});
+    enum { SiteID, Pump, Date, Qty, R410Trans };
+    for (const Row &row : run.source.read("SELECT SiteID, Pump, Date, Qty, R410Trans FROM Transactions"
+                                          " WHERE Date BETWEEN ? AND ? AND NOT DontIncludeInRec"
+                                          " ORDER BY Date",
+                                          run.FromDate, run.ToDate)) {
+        QByteArrayView pump = bytesOf(row, Pump);
+        // An R410 names no hoses: its "101" is pump 01, also at a site with a pump 10.
+        if (pump.size() == 3 && pump.front() == '1' && row.number(R410Trans) != 0) pump = pump.sliced(1);
+        std::vector<Sale> *sales = salesOfHose.value({bytesOf(row, SiteID), pump});
+        if (!sales) sales = &books[row[SiteID].toString()].m_sales[noTank];
+        sales->push_back({instantOf(row, Date), volumeOf(row, Qty)});
+    }
+}
+
+const SiteBook::Tank *SiteBook::tank(const QString &id) const {
+    const auto found = std::ranges::find(m_tanks, id, &Tank::id);
+    return found == m_tanks.end() ? nullptr : &*found;
+}
+
+SiteBook::Sales SiteBook::salesOfNoTank(Span span) const {
+    Sales sales;
+    for (const Sale &sale : within(m_sales, noTank, span)) {
+        ++sales.count;
+        sales.volume += sale.volume.value_or(0);
+    }
+    return sales;
 }
 
 Thousandths SiteBook::MeteredSalesForTank(const QString &tank, Span span) const {

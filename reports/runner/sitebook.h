@@ -31,13 +31,19 @@ public:
         Thousandths volume = 0;
         bool withSales = false;
     };
+    struct Sales {
+        int count = 0;
+        Thousandths volume = 0;
+    };
 
     /// By site. One pass through the transactions serves all sites.
     static std::map<QString, SiteBook> readAll(const Reconciliation &run);
 
     const std::vector<Tank> &tanks() const { return m_tanks; }
+    const Tank *tank(const QString &id) const;  // none where the site has no such tank
     bool hasPumps(const QString &tank) const { return m_sales.contains(tank); }
     Thousandths MeteredSalesForTank(const QString &tank, Span span) const;
+    Sales salesOfNoTank(Span span) const;
     /// With what was sold while the gauge measured a delivery, as the gauge saw that much less arrive.
     Delivered DeliveriesForTank(const QString &tank, Span span) const;
 

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <QLocale>
 #include <set>
 
 namespace runner {
@@ -48,8 +49,33 @@ public:
         for (const Reading &reading : m_readings) {
             stopIfCancelled(m_progress);
             m_site = reading.site;
-            if (reading.next) reconcile(reading, *reading.next);
+            const Tank *tank = book().tank(reading.tank);
+            if (!tank)
+                m_deletedTanks.insert({reading.site, reading.tank});  // the archive keeps their readings
+            if (tank && reading.next) reconcile(*tank, reading, *reading.next);
         }
+    }
+
+    /// What the rows leave out, in words.
+    QStringList omissions() const {
+        std::map<QString, Span> reconciled;  // by site
+        for (const ReconciliationRow &row : m_rows) {
+            Span &span = reconciled.try_emplace(row.opening->site, Span{row.opening->at, 0}).first->second;
+            span.closing = std::max(span.closing, row.opening->next->at);
+        }
+
+        QStringList remarks;
+        const QString unit = m_run.source.value("SELECT Unit FROM Words").toString();
+        for (const auto &[site, span] : reconciled) {
+            const SiteBook::Sales sales = m_books.at(site).salesOfNoTank(span);
+            if (sales.count == 0) continue;
+            const QLocale figures(QLocale::English);  // as in the columns
+            remarks << text(sales.count == 1 ? Text::SaleOfNoTank : Text::SalesOfNoTank)
+                           .arg(site, figures.toString(sales.count),
+                                figures.toString(double(sales.volume) / 1000, 'f', 3), unit);
+        }
+        for (const auto &[site, tank] : m_deletedTanks) remarks << text(Text::TankDeleted).arg(site, tank);
+        return remarks;
     }
 
     void write() const {
@@ -88,25 +114,18 @@ private:
         return found != readings.end() && (*found)->at == at ? *found : nullptr;
     }
 
-    [[noreturn]] void fail(TextEntry finding) const { throw Error(finding.number, text(finding) + m_site); }
+    [[noreturn]] void fail(TextEntry finding, const QString &detail = {}) const {
+        throw Error(finding.number, text(finding) + m_site + detail);
+    }
 
     const SiteBook &book() { return m_books[m_site]; }
 
-    const Tank &tankOf(const Reading &reading) {
-        for (const Tank &tank : book().tanks())
-            if (tank.id == reading.tank) return tank;
-        throw Error(
-            ErrorNumber::NoCurrentRecord,
-            QString("Site %1 has readings of a tank %2 that it doesn't have.").arg(m_site, reading.tank));
-    }
-
     Thousandths soldFrom(const Tank &tank, Span span) {
-        if (!book().hasPumps(tank.id)) fail(Text::TankWithoutPumps);
+        if (!book().hasPumps(tank.id)) fail(Text::TankWithoutPumps, text(Text::WhichTank).arg(tank.id));
         return book().MeteredSalesForTank(tank.id, span);
     }
 
-    void reconcile(const Reading &opening, const Reading &closing) {
-        const Tank &tank = tankOf(opening);
+    void reconcile(const Tank &tank, const Reading &opening, const Reading &closing) {
         if (tank.type == SiteBook::Slave) return;
         const Span span{opening.at, closing.at};
         const Thousandths sold = soldFrom(tank, span);
@@ -179,15 +198,17 @@ private:
     std::map<QString, SiteBook> m_books;
     QString m_site;  // of the reading in hand
     std::set<const Tank *> m_warnedOf;
+    std::set<std::pair<QString, QString>> m_deletedTanks;
     std::vector<ReconciliationRow> m_rows;
 };
 }  // namespace
 
-void ReconcileTanks(const Reconciliation &run, const Progress &progress) {
+QStringList ReconcileTanks(const Reconciliation &run, const Progress &progress) {
     TankRec tanks(run, progress);
     try {
         tanks.compute();
         tanks.write();
+        return tanks.omissions();
     } catch (const Error &error) {
         stopIfCancelled(progress);
         tanks.log(error.text(), error.number() == Text::TankWithoutPumps.number ? "U" : "R");

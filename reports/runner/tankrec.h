@@ -15,6 +15,7 @@ struct Reconciliation {
 
 /// Rebuilds the table SiteReconciliation: a row for each reading of a tank and its next. The table is
 /// replaced only when all rows are known. NotReconciled, with a text for the operator, where it fails.
-void ReconcileTanks(const Reconciliation &run, const Progress &progress = {});
+/// Gives a sentence for each thing that the rows leave out: sales of no tank, readings of deleted tanks.
+QStringList ReconcileTanks(const Reconciliation &run, const Progress &progress = {});
 
 }  // namespace runner

@@ -122,14 +122,38 @@ TEST_F(Reconciliation, ASaleDuringOverlappingDeliveriesIsAddedOnce) {
     EXPECT_EQ(reconciled(), QStringList{"01 1000 312 17 0 900 Delivery Calculated"});
 }
 
-TEST_F(Reconciliation, AnImportedPumpIsItsFirstHoseUnlessItNamesAnotherHose) {
+TEST_F(Reconciliation, APumpWithoutHoseIsItsFirstHose) {
     oneTank();
-    sale("102", "2026-03-02 13:00:00", 7);
-    sale("021", "2026-03-02 14:00:00", 1);
-    pumps("    001 | 10 | 05 |");
-    EXPECT_EQ(reconciled(), QStringList{"01 1000 0 8 0 900 -"});
-    open().execute("UPDATE SitePumps SET Hose2 = '05' WHERE Pump = '10'");
-    EXPECT_EQ(reconciled(), QStringList{"01 1000 0 1 0 900 -"});
+    tanks("    001 | 05 | 0 | | |");
+    pumps("    001 | 10 | 05 | 05\n    001 | 03 | 01 |");
+    const struct {
+        const char *pump;
+        bool fromR410, isOfTheTank;
+    } cases[] = {{"102", true, true},  {"110", true, false}, {"021", true, true}, {"102", false, false},
+                 {"103", false, true}, {"02", false, true},  {"2", false, true},  {"10", false, false}};
+    for (const auto &[pump, fromR410, isOfTheTank] : cases) {
+        open().execute("DELETE FROM Transactions");
+        sale(pump, "2026-03-02 13:00:00", 7);
+        open().execute("UPDATE Transactions SET R410Trans = ?", fromR410);
+        EXPECT_EQ(reconciled(), QStringList{isOfTheTank ? "01 1000 0 7 0 900 -" : "01 1000 0 0 0 900 -"})
+            << pump;
+        EXPECT_EQ(linesOf(makeReport(run)).filter("no tank"), QStringList()) << pump;
+    }
+}
+
+TEST_F(Reconciliation, ThePageTellsOfSalesThatBelongToNoTank) {
+    oneTank();
+    pumps("    001 | 03 | 09 |");
+    sale("022", "2026-03-02 13:00:00", 1000);
+    sale("031", "2026-03-02 14:00:00", 200);
+    sale("", midnight, 0.5);
+    sale("022", "2026-03-02 15:00:00", 1, true);
+    sale("022", "2026-03-02 15:00:00", 2, false, "002");  // where nothing is reconciled
+    sale("022", evening, 4);
+    EXPECT_EQ(
+        linesOf(makeReport(run)).filter("no tank"),
+        QStringList("Site 001: 3 sales of 1,200.500 Gallons in all belong to no tank and are not counted."
+                    " Check the site's pumps and hoses."));
 }
 
 TEST_F(Reconciliation, ATankHasItsShareOfEveryBlendThatItFeeds) {
@@ -175,7 +199,7 @@ TEST_F(Reconciliation, AFailureIsToldAndLoggedAndLeavesTheTableAsItWas) {
     EXPECT_TRUE(failure().startsWith("Error: A referenced 'Blended' tank not found!"));
     open().execute("DELETE FROM SitePumps");
     EXPECT_EQ(failure(),
-              "Error: No Pumps configured for a defined tank under site: 001\r\n\nReport aborted!");
+              "Error: No Pumps configured for a defined tank under site: 001, tank 01\r\n\nReport aborted!");
 
     EXPECT_EQ(read("SELECT ErrorNum, ErrorType FROM Errors", "Tallixerr.mdb"),
               QStringList({"947 R", "947 R", "947 U"}));
@@ -190,6 +214,9 @@ TEST_F(Reconciliation, TheArchiveIsReconciledWithTheTanksOfTheMainDatabase) {
     reading("01", noon, 30);
     reading("01", evening, 28);
     sale("021", "2026-03-02 13:00:00", 2);
+    for (const char *at : {noon, midnight, evening}) reading("02", at, 5);
     run.archive = true;
     EXPECT_EQ(reconciled(), QStringList{"01 30 0 2 0 28 -"});
+    EXPECT_EQ(linesOf(makeReport(run)).filter("passed over"),
+              QStringList("Site 001 no longer has a tank 02. Its readings are passed over."));
 }
