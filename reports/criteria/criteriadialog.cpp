@@ -79,8 +79,8 @@ CriteriaDialog::CriteriaDialog(const CanTallixInfo &report, QWidget *parent)
     };
     if (kind.range != Range::None) {
         const RangeKind &range = *RangeKind::of(MenuLetter(report.MenuItem));
-        const QStringList entries =
-            kind.range == Range::Unlisted ? QStringList() : range.entries(db, report.CardFilter);
+        const std::vector<ListEntry> entries =
+            kind.range == Range::Unlisted ? std::vector<ListEntry>() : range.entries(db, report.CardFilter);
         add(rangePart(range, entries, kind.range == Range::Counted));
     }
     items.push_back(hint(kind.hint));

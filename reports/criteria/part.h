@@ -26,7 +26,7 @@ protected:
 };
 
 /// From and To. A range that doesn't count is shown and checked, but is no criterion.
-std::unique_ptr<Part> rangePart(const RangeKind &kind, const QStringList &entries, bool counts);
+std::unique_ptr<Part> rangePart(const RangeKind &kind, const std::vector<ListEntry> &entries, bool counts);
 
 enum class Period {
     None,

@@ -10,7 +10,7 @@ namespace criteria {
 namespace {
 class RangePart : public Part {
 public:
-    RangePart(const RangeKind &kind, const QStringList &entries, bool counts)
+    RangePart(const RangeKind &kind, const std::vector<ListEntry> &entries, bool counts)
         : m_kind(kind), m_entries(entries), m_counts(counts) {}
 
     LayoutItem content() override {
@@ -31,7 +31,7 @@ public:
 
     QStringList criteria() const override {
         if (!m_counts) return {};
-        return {boundOf(m_from->currentText()), boundOf(m_to->currentText())};
+        return {boundOf(m_from->currentText(), m_entries), boundOf(m_to->currentText(), m_entries)};
     }
 
     bool check() override { return check(m_from) && check(m_to); }
@@ -40,7 +40,9 @@ private:
     LayoutItem box(const QString &name, TextEntry label, const QString &bound, DropDown *&list) {
         LayoutItem item = comboBox(name, text(label)).to(list).check([this, &list] { return check(list); });
         static_cast<QListView *>(list->view())->setUniformItemSizes(true);  // fleets have many cards
-        list->addItems(m_entries);
+        QStringList shown;
+        for (const ListEntry &entry : m_entries) shown << entry.text;
+        list->addItems(shown);
         list->setCurrentIndex(-1);
         list->setEditText(bound);
         list->setMinimumContentsLength(28);
@@ -60,7 +62,7 @@ private:
     }
 
     bool check(DropDown *list) const {
-        const QString bound = boundOf(list->currentText());
+        const QString bound = boundOf(list->currentText(), m_entries);
         const QString objection = m_kind.objection(bound);
         if (objection.isEmpty() && !bound.isEmpty() && bound != "*") return true;
         if (!objection.isEmpty())
@@ -71,14 +73,14 @@ private:
     }
 
     const RangeKind &m_kind;
-    const QStringList m_entries;
+    const std::vector<ListEntry> m_entries;
     const bool m_counts;
     DropDown *m_from = nullptr;
     DropDown *m_to = nullptr;
 };
 }  // namespace
 
-std::unique_ptr<Part> rangePart(const RangeKind &kind, const QStringList &entries, bool counts) {
+std::unique_ptr<Part> rangePart(const RangeKind &kind, const std::vector<ListEntry> &entries, bool counts) {
     return std::make_unique<RangePart>(kind, entries, counts);
 }
 

@@ -23,6 +23,7 @@ const std::map<QString, QString> cardFilters = {
     {"D", "CardType = 'D'"},
     {"V", "CardType = 'V'"},
     {"B", "CardType IN ('S', 'D')"},
+    {"E", "CardType IN ('S', 'V')"},  // those that have a fuel economy
     {"M", "AcctNum IS NULL OR AcctNum = ''"},
 };
 }  // namespace
@@ -33,13 +34,13 @@ const RangeKind *RangeKind::of(QChar letter) {
     return nullptr;
 }
 
-QStringList RangeKind::entries(const Database &db, const QString &cardFilter) const {
+std::vector<ListEntry> RangeKind::entries(const Database &db, const QString &cardFilter) const {
     QString sql = query;
     if (letter == 'C' && cardFilters.contains(cardFilter)) sql += " WHERE " + cardFilters.at(cardFilter);
 
-    QStringList entries;
+    std::vector<ListEntry> entries;
     for (const Row &row : db.read(sql + " ORDER BY 1"))
-        entries << row[0].toString() + ",  " + row[1].toString();
+        entries.push_back({row[0].toString() + ",  " + row[1].toString(), row[0].toString()});
     return entries;
 }
 
@@ -56,8 +57,11 @@ QString RangeKind::objection(const QString &bound) const {
     return bound.size() > longestKey || isTooGreat ? text(refusal) : QString();
 }
 
-QString boundOf(const QString &entry) {
-    return entry.contains(',') ? entry.section(',', 0, 0) : entry.trimmed();
+QString boundOf(const QString &entry, const std::vector<ListEntry> &entries) {
+    for (const auto &[shown, key] : entries)
+        if (entry == shown || entry == key) return key.toString();
+    static const QRegularExpression restOfName(",( .*)?$");  // of an entry that was edited
+    return QString(entry).remove(restOfName).trimmed();
 }
 
 QString asPattern(const QString &upperBound) {

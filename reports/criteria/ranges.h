@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/database/database.h"
+#include "platform/forms/layout.h"
 #include "platform/system/texts.h"
 
 namespace criteria {
@@ -18,15 +19,15 @@ struct RangeKind {
     static const RangeKind *of(QChar letter);
 
     QString lastOfAll() const { return hasLetters ? "z*" : "9*"; }
-    /// "key,  name" for each record.
-    QStringList entries(const Database &db, const QString &cardFilter) const;
+    /// "key,  name" for each record, with the key as its data.
+    std::vector<ListEntry> entries(const Database &db, const QString &cardFilter) const;
 
     bool takesKey(QChar typed, const QString &entry) const;
     QString objection(const QString &bound) const;  // empty where there is none
 };
 
-/// The key of a list entry, or what was typed.
-QString boundOf(const QString &entry);
+/// The key of a list entry, or what was typed. An account's key can hold commas.
+QString boundOf(const QString &entry, const std::vector<ListEntry> &entries);
 
 /// Older versions remembered the upper bound "12*" filled up with "z", which no box would take.
 QString asPattern(const QString &upperBound);

@@ -137,7 +137,7 @@ TEST_F(Criteria, ListsOfferTheCardsOfTheFilterAndGiveTheirKeys) {
     db.execute(
         "INSERT INTO Card (CardNumber, Name, CardType, AcctNum) VALUES ('30', 'Truck; red', 'V', 'A1'),"
         " ('10', 'Ann', 'D', 'A1'), ('20', NULL, 'S', NULL)");
-    const char *cases[][2] = {{"", "10;30"}, {"B", "10;20"}, {"V", "30;30"}, {"M", "20;20"}};
+    const char *cases[][2] = {{"", "10;30"}, {"B", "10;20"}, {"V", "30;30"}, {"E", "20;30"}, {"M", "20;20"}};
     for (const auto &[filter, bounds] : cases) {
         info->CardFilter = filter;
         const auto pickFirstAndLast = [&] {
@@ -146,6 +146,16 @@ TEST_F(Criteria, ListsOfferTheCardsOfTheFilterAndGiveTheirKeys) {
         };
         EXPECT_EQ(prompt("01", "C", {}, pickFirstAndLast), QString(";C;V;") + bounds);
     }
+}
+
+TEST_F(Criteria, AnAccountNumberMayHoldAComma) {
+    db.execute("INSERT INTO Account (AcctNum, Name) VALUES ('M', 'Motor pool'), ('M,1', 'Mowers, small')");
+    const auto pick = [&] {
+        control("CmbFrom").setCurrentIndex(1);
+        control("CmbTo").setEditText("M,1,  Mow");
+    };
+    EXPECT_EQ(prompt("01", "A", {}, pick), ";C;V;M,1;M,1");
+    EXPECT_EQ(prompt("01", "A", ";C;V;M,1;M,2"), ";C;V;M,1;M,2");
 }
 
 TEST_F(Criteria, OkChecksEveryBox) {
