@@ -2,6 +2,7 @@
 #include "indexes.h"
 #include "migration.h"
 #include "pleasewait.h"
+#include "shippedreports.h"
 #include "texts.h"
 
 #include "platform/database/maintenance.h"
@@ -65,7 +66,7 @@ private:
     Database open(Workspace &workspace);
     void checkRequiredTables(const Database &db) const;
     void update(PleaseWait &window);
-    void makeFast(PleaseWait &window) const;
+    void supplement(PleaseWait &window) const;
     void fail(const Error &error);
 };
 
@@ -92,7 +93,7 @@ int Updater::Go() {
             update(window);
         else if (fileExists(unfinishedCopy()))
             removeDatabase(unfinishedCopy());
-        makeFast(window);
+        supplement(window);
         lock.unlock();
         if (needed) window.finish(text(Text::Updated));
     } catch (const Error &error) {
@@ -168,13 +169,17 @@ void Updater::update(PleaseWait &window) {
     removeDatabase(unfinishedCopy());
 }
 
-/// A database without its indexes works too, so a failure is only logged; the next start tries again.
-void Updater::makeFast(PleaseWait &window) const {
+/// A database works without its indexes and the latest reports too, so a failure is only logged; the next
+/// start tries again.
+void Updater::supplement(PleaseWait &window) const {
     try {
-        const Database db = Workspace("Updater").open(path());
-        if (!lacksIndexes(db)) return;
-        window.tell(text(Text::Updating));
-        addIndexes(db);
+        Workspace workspace("Updater");
+        const Database db = workspace.open(path());
+        if (lacksIndexes(db)) {
+            window.tell(text(Text::Updating));
+            addIndexes(db);
+        }
+        if (!Migration(workspace, db).needed()) addShippedReports(db);
     } catch (const Error &error) {
         if (!ErrDBName.isEmpty()) LogError(error.number(), error.text(), "R", ErrDBName);
     }

@@ -98,6 +98,19 @@ TEST_F(UpdaterTest, GivesACurrentDatabaseTheIndexesThatItLacks) {
     }
 }
 
+TEST_F(UpdaterTest, GivesACurrentDatabaseTheReportsThatItLacksAndKeepsTheOperatorsChoices) {
+    ASSERT_EQ(go(), 0);
+    const QString reports =
+        "SELECT group_concat(printf('%s %s %s %s %d %d %s', RptName, MenuItem, GuiLink, CardFilter, Act,"
+        " ReportRemoved, params), char(10)) FROM (SELECT * FROM CannedControl ORDER BY RptName)";
+    change("UPDATE CannedControl SET ReportRemoved = TRUE, params = ';C;P' WHERE RptName LIKE 'Fuel%'");
+    const QString whole = value(reports).toString();
+    change("DELETE FROM CannedControl WHERE RptName IN ('Activity Det By Driver', 'Prompts')");
+    change("UPDATE CannedControl SET CardFilter = 'V' WHERE RptName = 'Fuel Economy By Vehicle'");
+    ASSERT_EQ(go(), 0);
+    EXPECT_EQ(value(reports).toString(), whole);
+}
+
 TEST_F(UpdaterTest, CarriesTheDataOver) {
     for (const char *sql : {
              "INSERT INTO Account (AcctNum, Qul2Acct, DelType, Deleted)"
