@@ -1,5 +1,6 @@
 -- The saved queries of RptQueries.mdb. The tables are those of the database that a run is linked to.
 -- A field that a report doesn't ask for costs nothing, so names are looked up, not joined.
+-- Only the cards are joined, in views of their own, as many fields follow from them.
 BEGIN;
 
 -- What the texts of every layout can name.
@@ -33,34 +34,11 @@ SELECT CardNumber, CardType, ExpDate, LastDate, Odometer, User1, User2,
        (SELECT Description FROM QtyRestriction WHERE QtyRestrictCode = c.QtyRestrictCode) AS Quantity
 FROM Card AS c;
 
--- A deleted card has still fueled.
-CREATE VIEW CardTypes AS
-SELECT CardNumber, CardType FROM Card
-UNION ALL
-SELECT CardNumber, CardType FROM CardDeleted WHERE CardNumber NOT IN (SELECT CardNumber FROM Card);
-
-CREATE VIEW VehicleCards AS SELECT CardNumber FROM CardTypes WHERE CardType = 'V';
-CREATE VIEW PersonalCards AS SELECT CardNumber FROM CardTypes WHERE CardType IN ('D', 'S');
-CREATE VIEW SingleCards AS SELECT CardNumber FROM CardTypes WHERE CardType = 'S';
-
--- Who fueled what. A card of a type that is no longer known counts as what its place says: the first as
--- the driver's, the second as the vehicle's. The card of a network is neither.
-CREATE VIEW CardsUsed AS
-SELECT *,
-       ifnull(nullif(AcctNum, ''), ifnull(BasicAcctNum, '')) COLLATE NOCASE AS Billed,
-       CASE WHEN NetworkTrans THEN NULL
-            WHEN Card1 IN VehicleCards THEN nullif(Card2, '')
-            ELSE nullif(Card1, '') END AS DriverCard,
-       CASE WHEN NetworkTrans THEN NULL
-            WHEN Card1 IN VehicleCards THEN Card1
-            WHEN Card2 NOT IN PersonalCards THEN nullif(Card2, '') END AS VehicleCard
-FROM Transactions;
-
 -- The transactions. Thousandths and Cents are whole numbers, so that their sums are exact. Economy counts
 -- a distance only where it was found reasonable, with all the fuel that went into it.
 CREATE VIEW Fuelings AS
-SELECT SiteID, TransNum, Date, Pump, Qty, PPG, Odometer, BadOd, MPG, DriverCard, VehicleCard, Card2,
-       NetworkTrans, ManualEntry, ManualFix,
+SELECT SiteID, TransNum, Date, Pump, Qty, PPG, Odometer, BadOd, MPG, NetworkTrans, ManualEntry, ManualFix,
+       Card1 AS FirstCard, DrvrName AS FirstName, Card2 AS SecondCard, VehcName AS SecondName,
        UserEntry1, UserEntry2, UserEntry3, UserEntry4, UserEntry5, UserEntry6, UserEntry7, UserEntry8,
        UserEntry9,
        Billed AS AcctNum,
@@ -72,18 +50,77 @@ SELECT SiteID, TransNum, Date, Pump, Qty, PPG, Odometer, BadOd, MPG, DriverCard,
        substr(Date, 1, 7) || '-01' AS Month,
        iif(MPG > 0, MilesTraveled, NULL) AS Covered,
        iif(MPG > 0, MilesTraveled / MPG, NULL) AS Burned,
-       iif(NetworkTrans, '****' || substr(Card1, -4), Card1) AS Card1,
-       ifnull(DrvrName, (SELECT ShortName FROM Card WHERE CardNumber = t.Card1)) AS Name1,
-       ifnull(VehcName, (SELECT ShortName FROM Card WHERE CardNumber = t.Card2)) AS Name2,
-       coalesce((SELECT Name FROM Cards WHERE CardNumber = t.DriverCard), DrvrName) AS Driver,
-       coalesce((SELECT Name FROM Cards WHERE CardNumber = t.VehicleCard), VehcName) AS Vehicle,
        iif(Billed = '', 'No account',
            coalesce((SELECT nullif(Name, '') FROM Account WHERE AcctNum = t.Billed), Billed)) AS Account,
        coalesce((SELECT Name FROM Sites WHERE SiteID = t.SiteID), 'Site ' || SiteID) AS Site,
        coalesce((SELECT Description FROM Products WHERE ProdId = t.ProdId), 'Product ' || ProdId,
                 'No product') AS Product,
        (SELECT ReasonText FROM ODReason WHERE ODReason.ODReason = t.ODReason) AS Fault
-FROM CardsUsed AS t;
+FROM (SELECT *, ifnull(nullif(AcctNum, ''), ifnull(BasicAcctNum, '')) COLLATE NOCASE AS Billed
+      FROM Transactions) AS t;
+
+-- Each card number with who has it now and who had it before. Numbers are given out again.
+CREATE VIEW Holders AS
+SELECT CardNumber,
+       max(CardType) FILTER (WHERE NOT IsFormer) AS CardType,
+       max(ShortName) FILTER (WHERE NOT IsFormer) AS ShortName,
+       max(CardType) FILTER (WHERE IsFormer) AS FormerType,
+       ifnull(max(Name) FILTER (WHERE CardType = 'V' AND NOT IsFormer),
+              max(Name) FILTER (WHERE CardType = 'V')) AS Vehicle,
+       ifnull(max(Name) FILTER (WHERE CardType <> 'V' AND NOT IsFormer),
+              max(Name) FILTER (WHERE CardType <> 'V')) AS Person
+FROM (SELECT CardNumber, CardType, ShortName, ifnull(nullif(Name, ''), ShortName) AS Name, FALSE AS IsFormer
+      FROM Card
+      UNION ALL
+      SELECT CardNumber, CardType, ShortName, ifnull(nullif(Name, ''), ShortName), TRUE
+      FROM CardDeleted)
+GROUP BY CardNumber;
+
+-- The type that each card had at the fueling, where that is known. A person's card is the one that fueled
+-- only if it has the name that the fueling has kept.
+CREATE VIEW CardsRead AS
+SELECT f.*, a.CardType AS FirstTypeNow,
+       iif(a.CardType = 'V' OR FirstName = a.ShortName, a.CardType, a.FormerType) AS FirstType,
+       iif(b.CardType = 'V' OR SecondName = b.ShortName, b.CardType, b.FormerType) AS SecondType,
+       a.ShortName AS FirstShortName, a.Vehicle AS FirstVehicle, a.Person AS FirstPerson,
+       b.ShortName AS SecondShortName, b.Vehicle AS SecondVehicle, b.Person AS SecondPerson
+FROM Fuelings AS f
+     LEFT JOIN Holders AS a ON a.CardNumber = FirstCard
+     LEFT JOIN Holders AS b ON b.CardNumber = SecondCard;
+
+-- Of two cards one is the vehicle's: the second, unless their types say otherwise. A driver's card can't
+-- fuel alone at a pump, so one that seems to, under another name, was a vehicle's then.
+CREATE VIEW CardsPlaced AS
+SELECT *,
+       CASE WHEN SecondType = 'V' THEN FALSE
+            WHEN FirstType IS NOT NULL THEN FirstType = 'V'
+            WHEN SecondCard <> '' THEN SecondType IS NOT NULL
+            ELSE FirstTypeNow = 'D' AND Odometer <> '' AND NOT ManualEntry END AS VehicleFirst
+FROM CardsRead;
+
+-- Who fueled what, in whichever order the cards were read. The card of a network is neither a driver's nor
+-- a vehicle's; an unknown one that fueled alone counts as a single card. Card1 and Name1 are for the
+-- column of the drivers, Card2 and Name2 for that of the vehicles.
+CREATE VIEW FuelingsWithCards AS
+SELECT *,
+       iif(NetworkTrans, NULL, nullif(iif(VehicleFirst, SecondCard, FirstCard), '')) AS DriverCard,
+       iif(NetworkTrans, NULL, nullif(iif(VehicleFirst, FirstCard, SecondCard), '')) AS VehicleCard,
+       iif(VehicleFirst, ifnull(SecondPerson, SecondName), ifnull(FirstPerson, FirstName)) AS Driver,
+       iif(VehicleFirst, ifnull(FirstVehicle, FirstName), ifnull(SecondVehicle, SecondName)) AS Vehicle,
+       iif(NetworkTrans, '****' || substr(FirstCard, -4), iif(VehicleFirst, SecondCard, FirstCard)) AS Card1,
+       iif(VehicleFirst, FirstCard, SecondCard) AS Card2,
+       iif(VehicleFirst, ifnull(SecondName, SecondShortName), ifnull(FirstName, FirstShortName)) AS Name1,
+       iif(VehicleFirst, ifnull(FirstName, FirstShortName), ifnull(SecondName, SecondShortName)) AS Name2,
+       ifnull(SecondCard, '') = '' AND FirstCard <> '' AND NOT NetworkTrans
+           AND coalesce(FirstType, FirstTypeNow, 'S') = 'S' AS IsSingle
+FROM CardsPlaced;
+
+-- The same with the card that the odometer belongs to.
+CREATE VIEW FuelingsWithOdometers AS
+SELECT *,
+       iif(IsSingle, FirstCard, VehicleCard) AS OdometerCard,
+       iif(IsSingle, Driver, Vehicle) AS OdometerName
+FROM FuelingsWithCards;
 
 CREATE VIEW Sites AS
 SELECT SiteId AS SiteID, Address1, Address2, Phone1,

@@ -128,7 +128,8 @@ TEST(Layouts, GrandTotalsAreThoseOfTheTransactions) {
         {[](auto &f) { return !f.driver.isEmpty(); }, {"Activity Sum By Driver", "Activity Det By Driver"}},
         {[](auto &f) { return !f.vehicle.isEmpty(); },
          {"Activity Sum By Vehicle", "Activity Det By Vehicle", "Activity Sum By Vehicle For Year"}},
-        {[](auto &f) { return !f.vehicle.isEmpty() && f.product != "14"; }, {"Fuel Economy By Vehicle"}},
+        {[](auto &f) { return (f.single || !f.vehicle.isEmpty()) && f.product != "14"; },
+         {"Fuel Economy By Vehicle"}},
         {[](auto &f) { return f.single; },
          {"Activity Sum By Acct For Single Cards", "Activity Det By Acct For Single Cards"}},
         {[](auto &f) { return f.network; }, {"Network Transactions"}},
@@ -169,22 +170,77 @@ TEST(Layouts, SubtotalsOfSummaryAndDetailAreThoseOfTheTransactions) {
     }
 }
 
-TEST(Layouts, EconomyLeavesBadReadingsOut) {
-    qint64 miles = 0, thousandths = 0, bad = 0;
-    for (const Fueling &f : fleet().fuelings()) {
-        if (!inQuarter(f) || f.vehicle != "2003" || f.product == "14") continue;
-        bad += f.badOdometer;
-        if (f.badOdometer) continue;
-        miles += f.miles;
-        thousandths += f.thousandths;
+TEST(Layouts, EconomyOfVehiclesAndSingleCardsLeavesBadReadingsOut) {
+    const struct {
+        QString card, name, detail, summary;
+    } cases[] = {{"2003", "School Bus 41", "cActivity Det By Vehicle", {}},
+                 {"3001", "Mika Berg", "cActivity Det By Acct For Single Cards",
+                  "cActivity Sum By Acct For Single Cards"}};
+    for (const auto &[card, name, detail, summary] : cases) {
+        qint64 miles = 0, thousandths = 0, bad = 0;
+        for (const Fueling &f : fleet().fuelings()) {
+            if (!inQuarter(f) || (f.vehicle != card && f.driver != card) || f.product == "14") continue;
+            bad += f.badOdometer;
+            if (f.badOdometer) continue;
+            miles += f.miles;
+            thousandths += f.thousandths;
+        }
+        ASSERT_GT(bad, 0);
+        const QString economy = QLocale(QLocale::English).toString(miles) + '|' +
+                                fixed((miles * 200000 / thousandths + 1) / 2, 2);
+        EXPECT_EQ(lineWith(report("cFuel Economy By Vehicle"), card).section('|', 1, 4),
+                  QString("%1|%2|%3").arg(name, economy).arg(bad));
+        EXPECT_EQ(lineWith(report(detail), "Total for card " + card).section('|', 1, 2), economy);
+        if (summary.isEmpty()) continue;
+        EXPECT_EQ(lineWith(report(summary), card).section('|', 2, 3), economy);
     }
-    ASSERT_GT(bad, 0);
-    const QString economy =
-        QLocale(QLocale::English).toString(miles) + '|' + fixed((miles * 200000 / thousandths + 1) / 2, 2);
-    EXPECT_EQ(lineWith(report("cFuel Economy By Vehicle"), "2003").section('|', 1, 4),
-              QString("School Bus 41|%1|%2").arg(economy).arg(bad));
-    EXPECT_EQ(lineWith(report("cActivity Det By Vehicle"), "Total for card 2003").section('|', 1, 2),
-              economy);
+}
+
+TEST(Layouts, DriverAndVehicleAreWhatTheCardsWereAtTheFueling) {
+    const ReportFolder folder;
+    folder.add(
+        "rows Card CardNumber | CardType | Name | ShortName\n"
+        "    11 | D | Ann Lee | ANN\n    21 | V | Red Truck | RED\n"
+        "    22 | D | Bob Ash | BOB\n    23 | D | Cy Fox | CY\n"
+        "rows CardDeleted CardNumber | CardType | Name\n    23 | V | Old Bus\n    24 | V | Old Van");
+    const struct {
+        QString read, driver, vehicle;
+    } cases[] = {
+        {"11 | ANN | 21 | RED", "11   Ann Lee", "21   Red Truck"},
+        {"21 | RED | 11 | ANN", "11   Ann Lee", "21   Red Truck"},
+        {"21 | RED | |", "", "21   Red Truck"},
+        {"11 | ANN | |", "11   Ann Lee", ""},
+        // Deleted.
+        {"24 | VAN | 11 | ANN", "11   Ann Lee", "24   Old Van"},
+        {"25 | JEEP | 11 | ANN", "11   Ann Lee", "25   JEEP"},
+        {"21 | RED | 12 | DAN", "12   DAN", "21   Red Truck"},
+        {"12 | DAN | 25 | JEEP", "12   DAN", "25   JEEP"},
+        // The vehicle's number has gone to a driver.
+        {"11 | ANN | 22 | CAB", "11   Ann Lee", "22   CAB"},
+        {"22 | CAB | 11 | ANN", "11   Ann Lee", "22   CAB"},
+        {"22 | CAB | |", "", "22   CAB"},
+        {"23 | BUS | |", "", "23   Old Bus"},
+        {"21 | RED | 23 | CY", "23   Cy Fox", "21   Red Truck"},
+    };
+    const auto lines = [&](const char *layout) { return linesOf(makeReport(folder.order(layout))); };
+    const auto heading = [&](const char *layout) {
+        return lines(layout).filter(QRegularExpression("^\\d\\d   ")).join('\n');
+    };
+    for (const auto &[read, driver, vehicle] : cases) {
+        SCOPED_TRACE(qPrintable(read));
+        folder.open().execute("DELETE FROM Transactions");
+        folder.add(
+            "rows Transactions SiteID | TransNum | Date | Odometer | Card1 | DrvrName | Card2 | VehcName\n"
+            "    001 | 1 | 2026-01-05 | 500 | " +
+            read);
+        EXPECT_EQ(heading("cActivity Det By Driver"), driver);
+        EXPECT_EQ(heading("cActivity Det By Vehicle"), vehicle);
+    }
+
+    folder.open().execute("UPDATE Transactions SET Card2 = '11', VehcName = 'ANN'");
+    EXPECT_EQ(lineWith(lines("cTransaction List"), "01/05").section('|', 3, 7), "11|ANN|21|RED|500");
+    folder.open().execute("UPDATE Transactions SET Card2 = NULL, VehcName = NULL");
+    EXPECT_EQ(lineWith(lines("cActivity Det By Vehicle"), "01/05").section('|', 3, 3), "500");
 }
 
 TEST(Layouts, ListsCountWhatTheyAreOf) {

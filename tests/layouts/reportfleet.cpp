@@ -163,13 +163,15 @@ void ReportFleet::addFuelings() {
             textOrNull(customer.card2), textOrNull(customer.name2), textOrNull(f.account), '1' + f.product,
             f.product, f.thousandths, price, f.cents, f.network, f.byHand && n % 2, f.byHand && !(n % 2),
             f.badOdometer, f.badOdometer ? 5 : 0, f.network ? Value() : Value(20000 + 311 * n), f.miles,
-            f.badOdometer ? Value() : Value(f.miles * 1000.0 / double(f.thousandths)));
+            f.badOdometer || f.product == "14" ? Value() : Value(f.miles * 1000.0 / double(f.thousandths)));
         for (int entry = 1; f.answered && entry <= 9; ++entry)
             db.execute(QString("UPDATE Transactions SET UserEntry%1 = ? WHERE rowid = last_insert_rowid()")
                            .arg(entry),
                        n % 3 ? QString("J-%1").arg(100 * entry + n % 2) : "P-SECRET");
         m_fuelings.push_back(f);
     }
+    // As an import that checks no cards and accounts stores them.
+    db.execute("UPDATE Transactions SET BasicAcctNum = AcctNum, AcctNum = NULL WHERE rowid % 4 = 0");
     db.execute("UPDATE Products SET AffectsMPG = FALSE WHERE ProdId = '14'");
     transaction.commit();
 }
