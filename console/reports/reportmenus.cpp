@@ -69,14 +69,16 @@ QString ReportMenus::parametersOf(const CannedRptEntry &report) {
                remembers = SystemSettingsFlags.UsePrevReportParams;
     if (report.GuiLink.isEmpty() || report.GuiLink == "00") return prints ? ";P" : ";V";
 
+    // A report without criteria of its own starts as the one before it did, where both ask for the same.
+    const bool asksTheSame = LastRptMenu == report.group() && myCriteria->MenuItem == report.MenuItem &&
+                             myCriteria->GuiLink == report.GuiLink;
     myCriteria->RptName = report.RptName;
     myCriteria->GuiLink = report.GuiLink;
     myCriteria->MenuItem = report.MenuItem;
     myCriteria->CardFilter = report.CardFilter;
     myCriteria->ForcePrint = prints;
-    // A report without criteria of its own starts as the one before it did, where both are of one menu.
     const QString earlier = m_remembered.contains(report.key) ? m_remembered[report.key] : report.params;
-    if (!remembers || !earlier.isEmpty() || LastRptMenu != report.group())
+    if (!remembers || !earlier.isEmpty() || !asksTheSame)
         myCriteria->LastParams = remembers ? earlier : QString();
 
     if (const int number = myCriteria->PromptForParameters()) {

@@ -93,6 +93,8 @@ void TWReporter::failed(const ReporterReply &reply) {
     const Request request = m_unanswered.front();
     m_unanswered.pop_front();
     if (!request.isHeeded) return;
+    // The runner hands the request back where the operator has aborted its preview.
+    if (reply.error == Text::NoReportPages.number && reply.detail == request.text) return ShowStatusText(" ");
 
     if (m_state == Opening || reply.error == ERR_UNKNOWN_RESPONSE) {  // the runner has no database of ours
         m_state = Closed;

@@ -163,6 +163,27 @@ TEST_F(ReportsTest, CriteriaAreRememberedForTheNextStart) {
     EXPECT_EQ(criteria->LastParams, "");
 }
 
+TEST_F(ReportsTest, CriteriaPassOnlyToAReportThatAsksForTheSame) {
+    for (const auto &[first, next, passes] :
+         {std::tuple("Poll Log", "Site List", false), std::tuple("Site Totals", "Tank Inventory", true)}) {
+        criteria->chosen = ";C;V;remembered";
+        entry(first)->trigger();
+        entry(first)->trigger();
+        criteria->chosen.clear();
+        entry(next)->trigger();
+        EXPECT_EQ(criteria->LastParams, passes ? ";C;V;remembered" : "") << next;
+    }
+}
+
+TEST_F(ReportsTest, AnAbortedPreviewIsNoFailure) {
+    entry("Prompts")->trigger();
+    confirmOpening();
+    reply("502;946;" + request());
+    settle();
+    QApplication::processEvents();
+    EXPECT_EQ(told, QStringList());
+}
+
 TEST_F(ReportsTest, MenusOfferWhatIsInstalledAndChosen) {
     database().execute("UPDATE CannedControl SET RptName = 'Lost' WHERE RptName = 'Site List'");
     database().execute("UPDATE CannedControl SET ReportRemoved = TRUE WHERE MenuItem = 'P'");
