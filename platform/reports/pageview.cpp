@@ -81,7 +81,13 @@ void PageView::zoomAt(QPointF place, int steps) {
 void PageView::paintEvent(QPaintEvent *) {
     QPainter painter(viewport());
     painter.fillRect(viewport()->rect(), QColor(0x8a8f98));
-    if (!m_current) return;
+    if (!m_current) {
+        QFont large = font();
+        large.setPointSize(14);
+        painter.setFont(large);
+        painter.setPen(Qt::white);
+        return painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, m_placeholder);
+    }
     painter.fillRect(sheet().translated(2, 2), QColor(0x5f646c));
     painter.fillRect(sheet(), Qt::white);
     painter.translate(sheet().topLeft());

@@ -16,6 +16,7 @@ public:
 
     const Pages &pages() const { return m_pages; }
     void setPages(const Pages &pages);  // the current page stays, so a growing report can be set again
+    void setPlaceholder(const QString &text) { m_placeholder = text; }  // shown while there is no page
 
     int currentPage() const { return m_current; }  // 0 without pages
     void setCurrentPage(int number);               // kept between the first and the last
@@ -43,6 +44,7 @@ private:
     void zoomAt(QPointF place, int steps);
 
     Pages m_pages;
+    QString m_placeholder;
     int m_current = 0;
     int m_zoom = 100;
     QPoint m_dragged;

@@ -21,6 +21,7 @@ frmViewReport::frmViewReport(const QString &title, std::unique_ptr<QPrinter> pri
       m_print(findChild<QPushButton *>("cmdPrint")) {
     setAttribute(Qt::WA_DeleteOnClose);
     setCursor(Qt::BusyCursor);
+    view().setPlaceholder(text(Text::Preparing));
 }
 
 frmViewReport::~frmViewReport() = default;

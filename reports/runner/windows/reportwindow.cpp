@@ -103,7 +103,8 @@ bool ReportWindow::obey(int key) {
 }
 
 void ReportWindow::showPageNumber() {
-    m_pageNumber->setText(QString("%1/%2").arg(m_view->currentPage()).arg(m_view->pages().count()));
+    const int count = m_view->pages().count();
+    m_pageNumber->setText(count == 0 ? QString("…") : QString("%1/%2").arg(m_view->currentPage()).arg(count));
 }
 
 void ReportWindow::showZoom() {
