@@ -5,6 +5,7 @@
 
 #include <sqlite3.h>
 #include <unistd.h>
+#include <climits>
 #include <QApplication>
 #include <QEventLoop>
 #include <QFile>
@@ -51,13 +52,13 @@ public:
         sync();
     }
 
-    /// Steps through a query and takes every field, with nothing around it.
-    void readBare(const QByteArray &sql) const {
+    /// Steps through a query's first rows and takes every field, with nothing around it.
+    void readBare(const QByteArray &sql, int rows = INT_MAX) const {
         sqlite3 *db;
         sqlite3_stmt *statement;
         sqlite3_open_v2(path().toUtf8(), &db, SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX, nullptr);
         if (sqlite3_prepare_v2(db, sql, -1, &statement, nullptr)) throw Error(0, sqlite3_errmsg(db));
-        while (sqlite3_step(statement) == SQLITE_ROW)
+        while (rows-- > 0 && sqlite3_step(statement) == SQLITE_ROW)
             for (int i = 0; i < sqlite3_column_count(statement); ++i)
                 if (sqlite3_column_type(statement, i) == SQLITE_TEXT)
                     sqlite3_column_text(statement, i);
@@ -111,9 +112,20 @@ void bareDetail() {
         between(weeks) + "ORDER BY 1, 2");
 }
 
+void bareFirstRowByVehicle() {
+    fleet().readBare(
+        "SELECT Card2, VehcName, Date, SiteID, TransNum, AcctNum, Card1, DrvrName, Odometer, MilesTraveled,"
+        " MPG, ProdId, Qty, PPG, TransTotal FROM Transactions NOT INDEXED WHERE Date" +
+            between(year) + "ORDER BY Card2, Date",
+        1);
+}
+
+/// The year is the whole table, so a scan is quicker than the index of the dates.
 void bareReconciliation() {
-    fleet().readBare("SELECT SiteID, Pump, Date, Qty FROM Transactions WHERE NOT DontIncludeInRec AND Date" +
-                     between(year));
+    fleet().readBare(
+        "SELECT SiteID, Pump, Date, Qty, R410Trans FROM Transactions NOT INDEXED"
+        " WHERE NOT DontIncludeInRec AND Date" +
+        between(year));
     fleet().readBare("SELECT * FROM SiteTankInventory WHERE UseInRec AND InventoryDate" + between(year));
     fleet().readBare("SELECT * FROM SiteTankDeliveries WHERE DeliveryDate" + between(year));
 }
@@ -141,12 +153,22 @@ double detailMegabytes() {
     return QString(status.readAll()).section("VmHWM:", 1).section("kB", 0, 0).toDouble() / 1024;
 }
 
-double firstPageTime() {
+double firstPageTime(const QString &layout, const ReportCriteria &period) {
     QEventLoop loop;
-    const auto job = startReport(fleet().order("cActivity Det By Acct", weeks));
+    const auto job = startReport(fleet().order(layout, period));
     QObject::connect(job.get(), &ReportJob::pagesAdded, &loop, &QEventLoop::quit);
     QObject::connect(job.get(), &ReportJob::finished, &loop, &QEventLoop::quit);
-    return seconds([&] { loop.exec(); });
+    const double time = seconds([&] { loop.exec(); });
+    if (job->pages().count() == 0) throw Error(0, "No page.");
+    return time;
+}
+
+double firstDetailPage() {
+    return firstPageTime("cActivity Det By Acct", weeks);
+}
+
+double firstPageByVehicle() {
+    return bestOfThree([] { return firstPageTime("cActivity Det By Vehicle", year); });
 }
 
 /// While the database is still sorting a whole year.
@@ -162,7 +184,8 @@ int main(int argc, char **argv) {
     return runBenchmarks({{"report_summary", 1.5, timed(bareSummary), timed(summary)},
                           {"report_detail", 4, timed(bareDetail, 7), timed(detail, 7)},
                           {"report_detail_megabytes", 1, [] { return 150; }, detailMegabytes},
-                          {"report_detail_first_page", 0.8, timed(detail), firstPageTime},
+                          {"report_detail_first_page", 0.8, timed(detail), firstDetailPage},
+                          {"report_by_vehicle", 3, timed(bareFirstRowByVehicle, 3), firstPageByVehicle},
                           {"report_abort", 1, [] { return 0.2; }, abortTime},
                           {"reconciliation", 3, timed(bareReconciliation), timed(reconciliation)}},
                          argc, argv);
