@@ -79,7 +79,7 @@ GROUP BY CardNumber;
 -- The type that each card had at the fueling, where that is known. A person's card is the one that fueled
 -- only if it has the name that the fueling has kept.
 CREATE VIEW CardsRead AS
-SELECT f.*, a.CardType AS FirstTypeNow,
+SELECT f.*, a.CardType AS FirstTypeNow, b.CardType AS SecondTypeNow,
        iif(a.CardType = 'V' OR FirstName = a.ShortName, a.CardType, a.FormerType) AS FirstType,
        iif(b.CardType = 'V' OR SecondName = b.ShortName, b.CardType, b.FormerType) AS SecondType,
        a.ShortName AS FirstShortName, a.Vehicle AS FirstVehicle, a.Person AS FirstPerson,
@@ -92,7 +92,7 @@ FROM Fuelings AS f
 -- fuel alone at a pump, so one that seems to, under another name, was a vehicle's then.
 CREATE VIEW CardsPlaced AS
 SELECT *,
-       CASE WHEN SecondType = 'V' THEN FALSE
+       CASE WHEN SecondTypeNow = 'V' OR SecondType = 'V' THEN FALSE
             WHEN FirstType IS NOT NULL THEN FirstType = 'V'
             WHEN SecondCard <> '' THEN SecondType IS NOT NULL
             ELSE FirstTypeNow = 'D' AND Odometer <> '' AND NOT ManualEntry END AS VehicleFirst
@@ -121,6 +121,13 @@ SELECT *,
        iif(IsSingle, FirstCard, VehicleCard) AS OdometerCard,
        iif(IsSingle, Driver, Vehicle) AS OdometerName
 FROM FuelingsWithCards;
+
+-- For lists of single transactions: a name that each row needs is found faster by a join.
+CREATE VIEW Details AS
+SELECT f.*, ifnull(p.Description, Product) AS ProductName, ifnull(nullif(a.Name, ''), Account) AS AccountName
+FROM FuelingsWithCards AS f
+     LEFT JOIN Products AS p ON p.ProdId = f.ProdId
+     LEFT JOIN Account AS a ON a.AcctNum = f.AcctNum;
 
 CREATE VIEW Sites AS
 SELECT SiteId AS SiteID, Address1, Address2, Phone1,
