@@ -56,25 +56,24 @@ SELECT SiteID, TransNum, Date, Pump, Qty, PPG, Odometer, BadOd, MPG, NetworkTran
        coalesce((SELECT Description FROM Products WHERE ProdId = t.ProdId), 'Product ' || ProdId,
                 'No product') AS Product,
        (SELECT ReasonText FROM ODReason WHERE ODReason.ODReason = t.ODReason) AS Fault
-FROM (SELECT *, ifnull(nullif(AcctNum, ''), ifnull(BasicAcctNum, '')) COLLATE NOCASE AS Billed
+FROM (SELECT *, iif(AcctNum <> '', AcctNum, ifnull(BasicAcctNum, '')) COLLATE NOCASE AS Billed
       FROM Transactions) AS t;
+
+-- Of several cards that had one number, a vehicle's counts.
+CREATE VIEW FormerCards AS
+SELECT CardNumber, max(CardType) AS CardType, ifnull(nullif(Name, ''), ShortName) AS Name
+FROM CardDeleted GROUP BY CardNumber;
 
 -- Each card number with who has it now and who had it before. Numbers are given out again.
 CREATE VIEW Holders AS
-SELECT CardNumber,
-       max(CardType) FILTER (WHERE NOT IsFormer) AS CardType,
-       max(ShortName) FILTER (WHERE NOT IsFormer) AS ShortName,
-       max(CardType) FILTER (WHERE IsFormer) AS FormerType,
-       ifnull(max(Name) FILTER (WHERE CardType = 'V' AND NOT IsFormer),
-              max(Name) FILTER (WHERE CardType = 'V')) AS Vehicle,
-       ifnull(max(Name) FILTER (WHERE CardType <> 'V' AND NOT IsFormer),
-              max(Name) FILTER (WHERE CardType <> 'V')) AS Person
-FROM (SELECT CardNumber, CardType, ShortName, ifnull(nullif(Name, ''), ShortName) AS Name, FALSE AS IsFormer
-      FROM Card
+SELECT c.CardNumber, c.CardType, c.ShortName, f.CardType AS FormerType,
+       iif(c.CardType = 'V', c.Name, iif(f.CardType = 'V', f.Name, NULL)) AS Vehicle,
+       iif(c.CardType <> 'V', c.Name, iif(f.CardType <> 'V', f.Name, NULL)) AS Person
+FROM (SELECT CardNumber, CardType, ShortName, ifnull(nullif(Name, ''), ShortName) AS Name FROM Card
       UNION ALL
-      SELECT CardNumber, CardType, ShortName, ifnull(nullif(Name, ''), ShortName), TRUE
-      FROM CardDeleted)
-GROUP BY CardNumber;
+      SELECT CardNumber, NULL, NULL, NULL FROM FormerCards
+      WHERE CardNumber NOT IN (SELECT CardNumber FROM Card)) AS c
+     LEFT JOIN FormerCards AS f USING (CardNumber);
 
 -- The type that each card had at the fueling, where that is known. A person's card is the one that fueled
 -- only if it has the name that the fueling has kept.
@@ -124,7 +123,7 @@ FROM FuelingsWithCards;
 
 -- For lists of single transactions: a name that each row needs is found faster by a join.
 CREATE VIEW Details AS
-SELECT f.*, ifnull(p.Description, Product) AS ProductName, ifnull(nullif(a.Name, ''), Account) AS AccountName
+SELECT f.*, ifnull(p.Description, Product) AS ProductName, iif(a.Name <> '', a.Name, Account) AS AccountName
 FROM FuelingsWithCards AS f
      LEFT JOIN Products AS p ON p.ProdId = f.ProdId
      LEFT JOIN Account AS a ON a.AcctNum = f.AcctNum;
