@@ -3,17 +3,14 @@
 #include "platform/database/bulk.h"
 #include "platform/database/maintenance.h"
 #include "platform/database/schema.h"
+#include "platform/database/turns.h"
 #include "platform/system/files.h"
 #include "slices.h"
 #include "texts/console/config.h"
 
-#include <QThread>
-
 namespace console {
 
 namespace {
-constexpr int PauseForOthers = 12;  // milliseconds; who waits to write tries again within ten
-
 struct ArchivedTable {
     const char *name;
     const char *dateField;
@@ -35,14 +32,32 @@ void addWhatIsMissing(const TableDef &table, Schema archive) {
             archive.addField(table.name, {field.name, field.type, field.size});
 }
 
+Database openOrMakeArchive(Workspace &workspace, const Database &main) {
+    if (const auto archive = openArchive(workspace, main)) return *archive;
+    compactDatabase(programFolder() + "archTmpl.dat", archivePath(main.path()));
+    return workspace.open(archivePath(main.path()));
+}
+
 class ArchiveRun {
 public:
     ArchiveRun(const QString &mainPath, Progress &progress)
         : m_main(m_workspace.open(mainPath)),
-          m_archive(m_workspace.open(archivePath(mainPath))),
+          m_archive(openOrMakeArchive(m_workspace, m_main)),
           m_progress(progress) {}
 
     ArchiveResult run(QDate through) {
+        try {
+            moveAll(through);
+        } catch (const Error &error) {
+            if (m_result.moved == 0) throw;
+            const QString why = error.text().remove(" Nothing was saved.");  // true only of the last slice
+            throw Error(error.number(), text(Text::ArchiveStopped).arg(m_result.moved).arg(why));
+        }
+        return m_result;
+    }
+
+private:
+    void moveAll(QDate through) {
         std::vector<Slices> slices;
         qint64 all = 0;
         for (const ArchivedTable &table : Tables) {
@@ -50,33 +65,41 @@ public:
             all += slices.emplace_back(m_main, table.name, table.dateField, QDate(), through).count();
         }
         m_progress.start(all);
+        Turns turns(m_workspace);  // in each of which the archive commits first
         for (size_t table = 0; table < slices.size(); ++table) {
             for (qint64 slice = 0; slice < slices[table].count(); ++slice) {
-                if (m_progress.cancelRequested()) return {m_result.moved, m_result.stayed, true};
-                move(Tables[table], slices[table].condition(), slices[table].values(slice));
+                m_result.cancelled = m_progress.cancelRequested();
+                if (m_result.cancelled) return;
+                const qint64 moved =
+                    move(Tables[table], slices[table].condition(), slices[table].values(slice));
+                turns.next();
+                m_result.moved += moved;
                 m_progress.advance(m_progress.value() + 1);
-                QThread::msleep(PauseForOthers);
             }
         }
-        setLastArchiveDate(m_main, through);
-        return m_result;
+        noteArchived(through);
+        turns.finish();
     }
 
-private:
-    void move(const ArchivedTable &table, const QString &condition, std::vector<Value> values) {
-        Transaction moving(m_workspace);  // in which the archive commits first
+    qint64 move(const ArchivedTable &table, const QString &condition, std::vector<Value> values) {
+        const QString newest =
+            QString("SELECT max(+%1) FROM %2 WHERE %3").arg(table.dateField, table.name, condition);
+        noteArchived(m_main.valueWith(newest, values).toDate());
+
         m_progress.setFromTo(text(table.copying));
         const std::vector<qint64> refused = copyRows(m_main, m_archive, table.name, condition, values);
+        m_result.stayed += qint64(refused.size());
 
         m_progress.setFromTo(text(table.removing));
         values.push_back(listValue({refused.begin(), refused.end()}));
-        const qint64 moved = m_main.executeWith(
+        return m_main.executeWith(
             QString("DELETE FROM %1 WHERE %2 AND rowid NOT IN (SELECT value FROM json_each(?))")
                 .arg(table.name, condition),
             values);
-        moving.commit();
-        m_result.moved += moved;
-        m_result.stayed += qint64(refused.size());
+    }
+
+    void noteArchived(QDate day) {
+        if (day > lastArchiveDate(m_main)) setLastArchiveDate(m_main, day);
     }
 
     Workspace m_workspace{"TransArchive"};
@@ -87,8 +110,6 @@ private:
 }  // namespace
 
 ArchiveResult ExecuteArchive(const QString &mainPath, QDate through, Progress &progress) {
-    if (!fileExists(archivePath(mainPath)))
-        compactDatabase(programFolder() + "archTmpl.dat", archivePath(mainPath));
     return ArchiveRun(mainPath, progress).run(through);
 }
 

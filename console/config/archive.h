@@ -11,7 +11,7 @@ struct ArchiveResult {
     bool cancelled = false;
 };
 
-/// Moves the rows up to and including a day, and then notes that day in the main database. It works in short
+/// Moves the rows up to and including a day, also one that was archived before. It works in short
 /// transactions, between which other programs can write. A row leaves only when the very same row stands in
 /// the archive, so a run that was cancelled, has failed or was killed is finished by the next one.
 ArchiveResult ExecuteArchive(const QString &mainPath, QDate through, Progress &progress);

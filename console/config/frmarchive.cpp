@@ -13,13 +13,14 @@ namespace console {
 
 frmArchive::frmArchive(const Database &db, const QString &mainPath, QWidget *parent)
     : Form("frmArchive", text(Text::ArchiveTitle), parent), m_mainPath(mainPath), m_work(new WorkPanel) {
-    showErrors("frmArchive/GetLastTimeArchiveDate", [&] { m_lastArchive = lastArchiveDate(db); });
+    QDate lastArchive;
+    showErrors("frmArchive/GetLastTimeArchiveDate", [&] { lastArchive = lastArchiveDate(db); });
     const QString path = archivePath(m_mainPath);
     QLabel *explanation;
     setContent(column({
         column({plainText("lblLabel0", text(Text::ArchiveExplanation)).to(explanation)}),
         plainText("lblLabel2", shortenedPath(path)).labelled(text(Text::ArchiveDatabase)).tip(path),
-        plainText("lblLabel4", m_lastArchive.toString("MM/dd/yy")).labelled(text(Text::LastArchive)),
+        plainText("lblLabel4", lastArchive.toString("MM/dd/yy")).labelled(text(Text::LastArchive)),
         dateField("dtpArchive", text(Text::ArchiveThrough)).to(m_through),
         column({m_work}),
         buttons({okButton("cmdOK", text(Text::OK), [this] { cmdOK_Click(); }).to(m_ok),
@@ -34,11 +35,13 @@ frmArchive::frmArchive(const Database &db, const QString &mainPath, QWidget *par
 void frmArchive::cmdOK_Click() {
     m_through->interpretText();
     const QDate through = m_through->date();
-    if (!m_lastArchive.isValid() || m_lastArchive < through) {
-        m_ok->setEnabled(false);
-        m_through->setEnabled(false);
-        showErrors("frmArchive/ExecuteArchive", [&] { archive(through); });
+    if (through > QDate::currentDate()) {
+        showMessage(this, text(Text::ArchiveDayInFuture), QMessageBox::Warning);
+        return m_through->setFocus();
     }
+    m_ok->setEnabled(false);
+    m_through->setEnabled(false);
+    showErrors("frmArchive/ExecuteArchive", [&] { archive(through); });
     accept();
 }
 

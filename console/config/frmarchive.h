@@ -21,7 +21,6 @@ private:
     void archive(QDate through);
 
     const QString m_mainPath;
-    QDate m_lastArchive;
     DateField *m_through;
     WorkPanel *m_work;
     QPushButton *m_ok;

@@ -11,9 +11,12 @@ class Turns {
 public:
     explicit Turns(Workspace &workspace) : m_workspace(workspace) { begin(); }
 
-    /// Call it wherever the work may be interrupted.
+    /// Call it wherever the work may be interrupted: it ends a turn that has lasted long enough.
     void giveWay() {
-        if (!m_held.hasExpired(LongestTurn)) return;
+        if (m_held.hasExpired(LongestTurn)) next();
+    }
+    /// Commits this turn, lets others write, and begins the next.
+    void next() {
         finish();
         QThread::msleep(Pause);
         begin();
@@ -21,7 +24,7 @@ public:
     void finish() { m_transaction->commit(); }
 
 private:
-    static constexpr int LongestTurn = 1500, Pause = 30;  // milliseconds; who waits tries again within 10
+    static constexpr int LongestTurn = 1500, Pause = 15;  // milliseconds; who waits tries again within 10
 
     void begin() {
         m_transaction.emplace(m_workspace);

@@ -312,6 +312,11 @@ TEST(Layouts, AReportSaysWhereTheArchiveHasPartOfItsPeriod) {
     setLastArchiveDate(archived.open(), {2026, 1, 1});
     EXPECT_TRUE(says("cAccount Summary"));
     EXPECT_FALSE(says("cAccount List"));
+
+    ReportOrder order = archived.order("cAccount Summary", quarter);
+    order.archive = true;
+    QFile::copy(programFolder() + "archTmpl.dat", archivePath(order.database));
+    EXPECT_EQ(linesOf(makeReport(order), 1).filter("incomplete").size(), 1) << "New Year's Day has not moved";
 }
 
 TEST(Layouts, AFuelingAtMidnightIsInItsDayOnly) {

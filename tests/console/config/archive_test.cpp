@@ -89,6 +89,31 @@ TEST_F(Archive, RemovesNothingThatTheArchiveRefuses) {
     EXPECT_FALSE(lastArchiveDate(db).isValid());
 }
 
+TEST_F(Archive, TellsWhatHadMovedWhenTheDiskIsFull) {
+    for (const char *number : {"1", "2", "3", "4"}) add(number, "2025-04-30 08:00:00");
+    // The last row of the first slice, the first of the second, and one in the third.
+    db.execute("UPDATE Transactions SET rowid = rowid + 19998 WHERE TransNum IN ('2', '3')");
+    db.execute("UPDATE Transactions SET rowid = 50000, Date = '2025-05-01' WHERE TransNum = '4'");
+    compactDatabase(programFolder() + "archTmpl.dat", archivePath(path));
+    archive().execute(
+        "CREATE TRIGGER full BEFORE INSERT ON Transactions WHEN new.TransNum = '4'"
+        " BEGIN SELECT RAISE(ABORT, '3026 The disk is full. Nothing was saved.'); END");
+    open<frmArchive>(db, path, nullptr);
+    press("cmdOK");
+    EXPECT_TRUE(wasTold("Records moved so far: 3\n\nThe disk is full.\n"));
+    EXPECT_EQ(rows(Numbers), "4");
+    EXPECT_EQ(lastArchiveDate(db), QDate(2025, 4, 30));
+}
+
+TEST_F(Archive, MakesNoNewArchiveInPlaceOfALostOne) {
+    run({2025, 10, 31});
+    removeDatabase(archivePath(path));
+    add("1", "2025-11-01");
+    EXPECT_EQ(errorOf([&] { run({2025, 11, 30}); }), ErrorNumber::DatabaseNotFound);
+    EXPECT_FALSE(fileExists(archivePath(path)));
+    EXPECT_EQ(rows(Numbers), "1");
+}
+
 TEST_F(Archive, LetsOthersWriteMeanwhileAndCanBeCancelled) {
     addYearOfTransactions(db, 3000);
     db.execute("UPDATE Transactions SET rowid = 100000000 WHERE TransNum = '0'");  // so that it lasts
@@ -101,7 +126,9 @@ TEST_F(Archive, LetsOthersWriteMeanwhileAndCanBeCancelled) {
     thread->wait();
 
     EXPECT_TRUE(result.cancelled);
-    EXPECT_FALSE(lastArchiveDate(db).isValid());
+    EXPECT_EQ(lastArchiveDate(db), archive().value("SELECT max(Date) FROM Transactions").toDate());
+    EXPECT_TRUE(awaitsArchiving(db)) << "the row that was to move last";
+    EXPECT_FALSE(awaitsArchiving(db, {2025, 1, 2}));
     EXPECT_EQ(archive().value("SELECT count(*) FROM Transactions").toInt(), result.moved);
     EXPECT_EQ(db.value("SELECT count(*) FROM Transactions").toInt(), 3001 - result.moved);
 }
@@ -126,28 +153,34 @@ TEST_F(Archive, LosesAndDoublesNothingWhenItIsKilled) {
             run({2025, 12, 31});
         });
         archiving.wait();
+        const Database main = Workspace().open(path);
+        EXPECT_TRUE(rows(main, sums) == all || lastArchiveDate(main).isValid()) << "rows have left unnoticed";
     }
     EXPECT_EQ(run({2025, 12, 31}).stayed, 0);
     EXPECT_EQ(rows(archive(), sums), all);
     EXPECT_EQ(rows(workspace.open(path), Numbers), "");
 }
 
-TEST_F(Archive, DialogWritesNothingBeforeOkAndNothingForADayThatIsArchived) {
+TEST_F(Archive, DialogRefusesTheFutureAndMovesWhatWasEnteredLate) {
     add("1", "2025-11-01");
     open<frmArchive>(db, path, nullptr);
     EXPECT_EQ(control<DateField>("dtpArchive")->date().addDays(1).day(), 1);
     Workspace().open(path).execute("UPDATE Transactions SET Qty = 1");  // would fail behind a transaction
+    control<DateField>("dtpArchive")->setDate(QDate::currentDate().addDays(1));
+    press("cmdOK");
+    EXPECT_TRUE(wasTold("in the future"));
     press("cmdCancel");
     EXPECT_FALSE(lastArchiveDate(db).isValid());
     EXPECT_FALSE(fileExists(archivePath(path)));
 
-    for (const char *left : {"", "2"}) {
+    for (const auto &[late, day] : {std::pair{"2", 30}, {"3", 30}, {"4", 15}}) {
+        add(late, "2025-11-02");
         open<frmArchive>(db, path, nullptr);
-        control<DateField>("dtpArchive")->setDate({2025, 11, 30});
+        control<DateField>("dtpArchive")->setDate({2025, 11, day});
         press("cmdOK");
         EXPECT_FALSE(form->isVisible());
-        EXPECT_EQ(rows(Numbers), left);
-        if (!*left) add("2", "2025-11-02");
+        EXPECT_EQ(rows(Numbers), "");
+        EXPECT_EQ(lastArchiveDate(db), QDate(2025, 11, 30));
     }
     EXPECT_EQ(control("lblLabel4")->property("text"), "11/30/25");
     EXPECT_EQ(told, QStringList());
