@@ -1,5 +1,6 @@
 #include "accountrecords.h"
 
+#include "console/shell/archivedrows.h"
 #include "domain/systemsettings.h"
 #include "texts/console/accounts.h"
 
@@ -100,10 +101,18 @@ void markAccountModified(Database db, const QString &account) {
     db.execute("UPDATE AccountCard SET Modified = TRUE WHERE AcctNum = ?", account);
 }
 
-void UpdateAllWithModifiedAccount(Database db, const QString &number, const QString &before) {
+void UpdateAllWithModifiedAccount(Workspace &workspace, Database db, const QString &number,
+                                  const QString &before) {
+    const QString ofAccount = "SET AcctNum = ? WHERE AcctNum = ?";
     if (differs(number, before)) db.execute("DELETE FROM AccountCard WHERE AcctNum = ?", number);
     for (const QString table : {"AccountCard", "Card", "CardDeleted", "Transactions", "TransIncomplete"})
-        db.execute("UPDATE " + table + " SET AcctNum = ? WHERE AcctNum = ?", number, before);
+        db.execute("UPDATE " + table + ' ' + ofAccount, number, before);
+    renumberArchived(workspace, db, {"Transactions"}, ofAccount, {number, before});
+
+    // Reports bill a fuelling without an account of its own to the number that the controller recorded.
+    const QString recorded = "SET BasicAcctNum = ? WHERE BasicAcctNum = ? AND ifnull(AcctNum, '') = ''";
+    db.execute("UPDATE Transactions " + recorded, number, before);
+    renumberArchived(workspace, db, {"Transactions"}, recorded, {number, before});
 }
 
 void AcctUpdateAssociatedCards(Database db, const QString &account) {

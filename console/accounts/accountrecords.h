@@ -30,8 +30,10 @@ QString paddedSystemNumber(const QString &entry);
 /// Gives a new account its record for the site controllers, from the defaults.
 void addAccountCard(Database db, const QString &account, const SystemSettings &settings);
 void markAccountModified(Database db, const QString &account);
-/// Keeps its record for the controllers, its cards and its transactions with an account that is renumbered.
-void UpdateAllWithModifiedAccount(Database db, const QString &number, const QString &before);
+/// Keeps its record for the controllers, its cards and its transactions, also the archived ones, with an
+/// account that is renumbered.
+void UpdateAllWithModifiedAccount(Workspace &workspace, Database db, const QString &number,
+                                  const QString &before);
 void AcctUpdateAssociatedCards(Database db, const QString &account);  // marks them as modified
 
 bool NoAssociatedCards(const Database &db, const QString &account);

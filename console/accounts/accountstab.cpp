@@ -190,7 +190,8 @@ bool AccountsTab::store() {
         isNew() ? addAccountCard(db(), entry.number, SystemSettingsFlags)
                 : markAccountModified(db(), before.number);
         step = {"TWDBUtil/UpdateAllWithModifiedAccount", Text::CardsNotRenumbered, m_number};
-        if (isRenumbered) UpdateAllWithModifiedAccount(db(), entry.number, before.number);
+        if (isRenumbered)
+            UpdateAllWithModifiedAccount(context().workspace, db(), entry.number, before.number);
         step = {"TWDBUtil/AcctUpdateAssociatedCards", Text::CardsNotMarked, m_systemNumber};
         if (resendsCards) AcctUpdateAssociatedCards(db(), entry.number);
         step = {};

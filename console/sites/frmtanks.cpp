@@ -13,9 +13,10 @@
 
 namespace console {
 
-frmTanks::frmTanks(const Database &db, const Site &site, QWidget *parent)
+frmTanks::frmTanks(Workspace &workspace, const Database &db, const Site &site, QWidget *parent)
     : Form("frmTanks", site.titled(text(Text::TankConfiguration)), parent),
       m_siteId(site.id),
+      m_workspace(workspace),
       m_db(db),
       m_site(m_db, site.id),
       m_hasGroups(m_site.hasGroups()) {
@@ -157,11 +158,11 @@ void frmTanks::offerTanks(DropDown *list, const std::vector<TankType> &types) co
 
 void frmTanks::SetEditMode(bool editing) {
     m_editing = editing;
-    const QString own = isNew() || !m_tanks.hasRow() ? QString() : m_tanks.rows()["TankID"].toString();
-    const QStringList numbers = m_site.freeNumbers(own);
+    m_storedNumber = isNew() || !m_tanks.hasRow() ? QString() : m_tanks.rows()["TankID"].toString();
+    const QStringList numbers = m_site.freeNumbers(m_storedNumber);
     m_number->clear();
     m_number->addItems(numbers);
-    if (!own.isEmpty()) m_number->setCurrentText(own);
+    if (!m_storedNumber.isEmpty()) m_number->setCurrentText(m_storedNumber);
 
     m_details->setEnabled(editing);
     m_ok->setEnabled(!isNew());
@@ -214,8 +215,9 @@ bool frmTanks::SaveTheForm() {
 
 void frmTanks::storeTank() {
     Recordset &tank = m_tanks.rows();
+    const QString number = m_number->currentText();
     tank["SiteID"] = m_siteId;
-    tank["TankID"] = m_number->currentText();
+    tank["TankID"] = number;
     tank["ProdId"] = controlValue(m_product);
     tank["Ttype"] = int(type());
     tank["LGGrp"] = m_group->isVisibleTo(this) ? m_group->currentText() : "1";
@@ -225,7 +227,9 @@ void frmTanks::storeTank() {
         tank["SecondaryTankId"] = controlValue(m_secondary);
         tank["PrimBlendPercentage"] = percentage() / 100;
     }
-    m_tanks.save();
+    Transaction saving(m_workspace);
+    if (!isNew() && number != m_storedNumber) m_site.renumber(m_workspace, m_storedNumber, number);
+    m_tanks.save(&saving);
     const Recordset::Bookmark saved = tank.bookmark();
     m_tanks.refresh();  // a new tank stands last until then
     m_tanks.moveTo(saved);

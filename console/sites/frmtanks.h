@@ -14,7 +14,7 @@ namespace console {
 class frmTanks : public Form {
     Q_OBJECT
 public:
-    frmTanks(const Database &db, const Site &site, QWidget *parent);
+    frmTanks(Workspace &workspace, const Database &db, const Site &site, QWidget *parent);
 
 private:
     LayoutItem content();
@@ -35,11 +35,13 @@ private:
     TankType type() const { return TankType(m_type->currentIndex()); }
 
     const QString m_siteId;
+    Workspace &m_workspace;
     const Database m_db;
     const SiteTanks m_site;
     const bool m_hasGroups;
     DataSource m_tanks;
     bool m_editing = false;
+    QString m_storedNumber;  // of the tank that is edited
 
     Grid *m_list;
     QGroupBox *m_blend;

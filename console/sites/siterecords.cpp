@@ -1,6 +1,9 @@
 #include "siterecords.h"
 
+#include "console/shell/archivedrows.h"
+#include "domain/archive.h"
 #include "domain/systemsettings.h"
+#include "texts/console/databases.h"
 #include "texts/console/sites.h"
 
 namespace console {
@@ -18,30 +21,41 @@ QString Site::titled(const QString &window) const {
 }
 
 /// What belongs to a site without a relation of the database that would see to it.
-static const QString siteSettings[] = {"SiteConnectInfo", "SiteEmps", "SitePumps"};
-static const QString siteHistory[] = {"Transactions", "TransIncomplete", "SitePollLog"};
+static const QStringList goesWithSite = {"SiteConnectInfo", "SiteEmps", "SitePumps", "SitePollLog"};
+static const QStringList fuellings = {"Transactions", "TransIncomplete"};
 
-static void forgetSettings(Database db, const QString &site) {
-    for (const QString &table : siteSettings) db.execute("DELETE FROM " + table + " WHERE SiteID = ?", site);
+static void forgetSite(Database db, const QString &site) {
+    for (const QString &table : goesWithSite) db.execute("DELETE FROM " + table + " WHERE SiteID = ?", site);
 }
 
 void addSiteSettings(Database db, const QString &site) {
-    forgetSettings(db, site);  // that a deleted site with this id may have left
+    forgetSite(db, site);  // what a deleted site with this id may have left
     db.execute("INSERT INTO SiteConnectInfo (SiteID) VALUES (?)", site);
 }
 
-void renumberSite(Database db, const QString &site, const QString &id) {
-    forgetSettings(db, id);
-    db.execute("DELETE FROM SitePollLog WHERE SiteID = ?", id);
-    for (const auto *tables : {&siteSettings, &siteHistory})
-        for (const QString &table : *tables)
-            db.execute("UPDATE " + table + " SET SiteID = ? WHERE SiteID = ?", id, site);
+void renumberSite(Workspace &workspace, Database db, const QString &site, const QString &id) {
+    const QString change = "SET SiteID = ? WHERE SiteID = ?";
+    forgetSite(db, id);
+    for (const QString &table : goesWithSite + fuellings)
+        db.execute("UPDATE " + table + ' ' + change, id, site);
+    renumberArchived(workspace, db, {"Transactions", "SiteTankDeliveries", "SiteTankInventory"}, change,
+                     {id, site});
+}
+
+static bool hasFuellings(const Database &db, const QString &site) {
+    const auto standsIn = [&](const Database &file, const QString &table) {
+        return !file.value("SELECT 1 FROM " + table + " WHERE SiteID = ? LIMIT 1", site).isNull();
+    };
+    for (const QString &table : fuellings)
+        if (standsIn(db, table)) return true;
+    Workspace reading;
+    const std::optional<Database> archive = openArchive(reading, db, Workspace::ReadOnly);
+    return archive && standsIn(*archive, "Transactions");
 }
 
 void removeSiteSettings(Database db, const QString &site) {
-    if (!db.value("SELECT 1 FROM Transactions WHERE SiteID = ? LIMIT 1", site).isNull())
-        throw Error(ErrorNumber::RelatedRecords, "The site can't be deleted, because it has transactions.");
-    forgetSettings(db, site);
+    if (hasFuellings(db, site)) throw Error(ErrorNumber::RelatedRecords, text(Text::SiteIsInUse));
+    forgetSite(db, site);
 }
 
 namespace {

@@ -24,9 +24,10 @@ SiteIdEntry siteIdFrom(const QString &entry);
 
 /// Gives a new site its communication settings, with the presets of the database.
 void addSiteSettings(Database db, const QString &site);
-/// Keeps a site's settings, employees, pumps, transactions and poll log with it when it gets another id.
-void renumberSite(Database db, const QString &site, const QString &id);
-/// Removes what goes with a site. RelatedRecords while it has transactions.
+/// Keeps a site's settings, employees, pumps, transactions, poll log and archived rows with it when it gets
+/// another id. It belongs inside a transaction of the workspace.
+void renumberSite(Workspace &workspace, Database db, const QString &site, const QString &id);
+/// Removes what goes with a site. RelatedRecords while it has transactions, also incomplete or archived ones.
 void removeSiteSettings(Database db, const QString &site);
 
 /// Finds out which families of site controllers are in use, by the systems of all sites, and stores it.

@@ -135,7 +135,8 @@ LayoutItems SitesTab::siteButtons() {
         forSite("SiteCmdPoll", Text::PollButton,
                 [this] { context().siteCommands.RequestToGetTransFromTab(siteId()); }),
         forSite("SiteCmdComInfo", Text::ComInfoButton, [this] { editConnection(); }),
-        forSite("SiteCmdProdTank", Text::TanksButton, [this] { frmTanks(db(), site(), this).exec(); }),
+        forSite("SiteCmdProdTank", Text::TanksButton,
+                [this] { frmTanks(context().workspace, db(), site(), this).exec(); }),
         forSite("SiteCmdEmployees", Text::EmployeesButton,
                 [this] { frmEmployees(db(), site(), this).exec(); }),
         forSite("SiteCmdGauge", Text::GaugeButton, [this] { context().equipment.editGauge(siteId(), this); }),
@@ -255,7 +256,7 @@ bool SitesTab::store() {
     if (isAdded)
         addSiteSettings(db(), id);
     else if (id != before)
-        renumberSite(db(), before, id);
+        renumberSite(context().workspace, db(), before, id);
     source().save(&saving);
 
     if (isAdded)

@@ -1,5 +1,7 @@
 #include "sitetanks.h"
 
+#include "console/equipment/sitepumps.h"
+#include "console/shell/archivedrows.h"
 #include "console/shell/common.h"
 #include "texts/console/sites.h"
 
@@ -34,6 +36,19 @@ bool SiteTanks::hasGroups() const {
     constexpr int levelguard2 = 5, levelguard3 = 6;  // in `GaugeTypes`
     const int gauge = m_db.value("SELECT GaugeType FROM SiteGauge WHERE SiteID = ?", m_siteId).toInt();
     return gauge == levelguard2 || gauge == levelguard3;
+}
+
+void SiteTanks::renumber(Workspace &workspace, const QString &tank, const QString &number) const {
+    const auto change = [](const QString &field) {
+        return QString("SET %1 = ?1 WHERE SiteID = ?2 AND %1 = ?3").arg(field);
+    };
+    const std::vector<Value> values = {number, m_siteId, tank};
+    Database db = m_db;
+    for (int hose = 1; hose <= Pump::Hoses; ++hose)
+        db.executeWith("UPDATE SitePumps " + change("Hose" + QString::number(hose)), values);
+    for (const char *field : {"PrimaryTankId", "SecondaryTankId"})
+        db.executeWith("UPDATE SiteTanks " + change(field) + " AND TankID <> ?3", values);
+    renumberArchived(workspace, db, {"SiteTankDeliveries", "SiteTankInventory"}, change("TankID"), values);
 }
 
 QString TankTypeText(int type) {

@@ -30,6 +30,10 @@ public:
     /// Some gauges report the tanks of a manifold as a group.
     bool hasGroups() const;
 
+    /// Keeps a tank's hoses, its blends or slaves and its archived rows with it when it gets another number.
+    /// It belongs inside a transaction of the workspace.
+    void renumber(Workspace &workspace, const QString &tank, const QString &number) const;
+
 private:
     Database m_db;
     const QString m_siteId;

@@ -78,12 +78,14 @@ void Workspace::begin() {
 
 void Workspace::commit() {
     if (!inTransaction()) return;
-    std::stable_partition(m_held.begin(), m_held.end(), [](const auto &file) { return !file->lostRows(); });
-    auto next = m_held.begin();
+    // The file that was opened first commits last: it is the one whose state says that the work is done.
+    std::vector files(m_held.rbegin(), m_held.rend());
+    std::stable_partition(files.begin(), files.end(), [](const auto &file) { return !file->lostRows(); });
+    auto next = files.begin();
     try {
-        while (next != m_held.end()) (*next++)->commit();
+        while (next != files.end()) (*next++)->commit();
     } catch (const Error &) {
-        while (next != m_held.end()) (*next++)->rollback();
+        while (next != files.end()) (*next++)->rollback();
         if (--m_depth == 0) m_held.clear();
         throw;
     }

@@ -1,5 +1,6 @@
 #include "console/accounts/accountrecords.h"
 #include "fleetfixture.h"
+#include "tests/console/archived.h"
 
 namespace {
 class AccountsTest : public FleetTest {
@@ -68,8 +69,15 @@ TEST_F(AccountsTest, RenumbersAnAccountWhollyOrNotAtAll) {
     db.execute(
         "INSERT INTO Transactions (SiteID, TransNum, Date, AcctNum) VALUES ('001', '1', '2026-01-01', 'A1')");
     db.execute("CREATE TRIGGER refusal BEFORE UPDATE ON Account BEGIN SELECT RAISE(ABORT, 'refused'); END");
+    Database archive = newArchive(db);
+    archive.execute(
+        "INSERT INTO Transactions (SiteID, TransNum, Date, AcctNum, BasicAcctNum)"
+        " VALUES ('001', '1', '2025-01-01', 'A1', NULL), ('001', '2', '2025-01-01', NULL, 'A1')");
     const auto rowsOf = [&](const char *account) {
-        int rows = 0;
+        int rows =
+            archive
+                .value("SELECT count(*) FROM Transactions WHERE ifnull(AcctNum, BasicAcctNum) = ?", account)
+                .toInt();
         for (const QString table : {"Account", "AccountCard", "Card", "CardDeleted", "Transactions"})
             rows += db.value("SELECT count(*) FROM " + table + " WHERE AcctNum = ?", account).toInt();
         return rows;
@@ -78,18 +86,18 @@ TEST_F(AccountsTest, RenumbersAnAccountWhollyOrNotAtAll) {
     enter("AcctTxtNumber", "Z9");
     press("AcctCmdAdd");
     EXPECT_EQ(messages.size(), 1);
-    EXPECT_EQ(rowsOf("A1"), 7);
+    EXPECT_EQ(rowsOf("A1"), 9);
     EXPECT_EQ(shown("AcctTxtNumber"), "Z9");
 
     db.execute("DROP TRIGGER refusal");
     db.execute("CREATE TRIGGER refusal BEFORE UPDATE ON Card BEGIN SELECT RAISE(ABORT, 'refused'); END");
     press("AcctCmdAdd");
     EXPECT_EQ(messages.last(), "Can't update associated card with this modified account.");
-    EXPECT_EQ(rowsOf("A1"), 7);
+    EXPECT_EQ(rowsOf("A1"), 9);
 
     db.execute("DROP TRIGGER refusal");
     press("AcctCmdAdd");
-    EXPECT_EQ(rowsOf("Z9"), 7);
+    EXPECT_EQ(rowsOf("Z9"), 9);
     EXPECT_EQ(shown("AcctTxtName"), "Parks");
     EXPECT_TRUE(value("SELECT OpenDate FROM Account WHERE AcctNum = 'Z9'").isNull()) << "nobody touched it";
     EXPECT_TRUE(value("SELECT Modified FROM AccountCard WHERE AcctNum = 'Z9'").toBool());

@@ -1,7 +1,9 @@
+#include "console/shell/globals.h"
 #include "console/sites/frmemployees.h"
 #include "console/sites/frmsitecom.h"
 #include "console/sites/frmtanks.h"
 #include "console/sites/siterecords.h"
+#include "tests/console/archived.h"
 #include "tests/console/editor/editorfixture.h"
 
 #include <QListWidget>
@@ -140,7 +142,7 @@ TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
 }
 
 TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
-    open(new frmTanks(database(), {"001", "North"}, editor));
+    open(new frmTanks(*gWorkspace, gWorkspace->open(gDBPath), {"001", "North"}, editor));
     EXPECT_FALSE(enabled("CmdEdit"));
     EXPECT_FALSE(enabled("cboProdId"));
     EXPECT_EQ(form->windowTitle(), "Tank Configuration - Site 001 North");
@@ -206,11 +208,47 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
     EXPECT_EQ(value("SELECT count(*) FROM SiteTanks"), 3);
 }
 
+TEST_F(SiteDialogTest, ARenumberedTankKeepsItsHosesBlendAndArchivedReadings) {
+    Database db = database(), archive = newArchive(db);
+    db.execute(
+        "INSERT INTO SiteTanks (SiteID, TankID, ProdId, PrimaryTankId, SecondaryTankId)"
+        " VALUES ('001', '1', '01', NULL, NULL), ('001', '2', '01', '1', '3'), ('001', '3', '01', '2', '1')");
+    db.execute(
+        "INSERT INTO SitePumps (SiteID, Pump, Hose1, Hose8) VALUES ('001', '1', '2', '1'), ('002', '1', '1', "
+        "'1')");
+    archive.execute(
+        "INSERT INTO SiteTankInventory (SiteID, TankID, InventoryDate)"
+        " VALUES ('001', '1', '2025-01-01'), ('001', '4', '2025-01-01'), ('002', '1', '2025-01-01')");
+    const char *readings =
+        "SELECT group_concat(TankID, '') FROM (SELECT * FROM SiteTankInventory ORDER BY rowid)";
+    open(new frmTanks(*gWorkspace, gWorkspace->open(gDBPath), {"001", "North"}, editor));
+    press("CmdEdit");
+    pick("cboTankId", "4");  // of a deleted tank
+    press("CmdApply");
+    EXPECT_TRUE(messages.takeLast().contains("Choose another number"));
+
+    // A main database that fails in its commit leaves what a kill between the two files does.
+    db.execute(
+        "CREATE TABLE Refusal (Id REFERENCES Refusal (Own) DEFERRABLE INITIALLY DEFERRED, Own UNIQUE)");
+    db.execute(
+        "CREATE TRIGGER refuse AFTER UPDATE ON SitePumps BEGIN INSERT INTO Refusal (Id) VALUES (1); END");
+    pick("cboTankId", "5");
+    press("CmdApply");
+    EXPECT_EQ(archive.value(readings).toString(), "541");
+    EXPECT_EQ(value("SELECT min(TankID) FROM SiteTanks"), "1");
+
+    db.execute("DROP TRIGGER refuse");
+    press("CmdApply");
+    EXPECT_EQ(archive.value(readings).toString(), "541");
+    EXPECT_EQ(value("SELECT group_concat(Hose1 || Hose8) FROM SitePumps"), "25,11");
+    EXPECT_EQ(value("SELECT group_concat(PrimaryTankId || SecondaryTankId) FROM SiteTanks"), "53,25");
+}
+
 TEST_F(SiteDialogTest, ShowsTheTankBeforeADeletedOne) {
     database().execute(
         "INSERT INTO SiteTanks (SiteID, TankID, ProdId) SELECT '001', value, '01' FROM json_each('[1, 2, 3, "
         "4]')");
-    open(new frmTanks(database(), {"001", "North"}, editor));
+    open(new frmTanks(*gWorkspace, gWorkspace->open(gDBPath), {"001", "North"}, editor));
     QTest::keyClick(control("lvwTanks"), Qt::Key_Down);
     press("CmdDelete");
     EXPECT_EQ(shown("cboTankId"), "1");
@@ -218,7 +256,7 @@ TEST_F(SiteDialogTest, ShowsTheTankBeforeADeletedOne) {
 
 TEST_F(SiteDialogTest, AsksForTheGroupOfAManifoldThatTheGaugeReportsSo) {
     database().execute("INSERT INTO SiteGauge (SiteID, GaugeType) VALUES ('001', 5)");
-    open(new frmTanks(database(), {"001", "North"}, editor));
+    open(new frmTanks(*gWorkspace, gWorkspace->open(gDBPath), {"001", "North"}, editor));
     press("cmdNew");
     EXPECT_FALSE(control("cboGrpId")->isVisible());
     pick("cboTankType", "Manifold Master");

@@ -1,5 +1,6 @@
 #include "console/shell/systemsettings.h"
 #include "console/sites/siterecords.h"
+#include "tests/console/archived.h"
 #include "tests/console/editor/editorfixture.h"
 
 #include <QTimer>
@@ -79,13 +80,24 @@ TEST_F(SitesTest, ASiteKeepsWhatBelongsToItUnderAnotherId) {
     database().execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', '2026-01-01')");
     database().execute("INSERT INTO SitePollLog (SiteID, Date) VALUES ('001', '2026-01-01')");
     database().execute("UPDATE Site SET System = '6' WHERE SiteId = '001'");
+    Database archive = newArchive(database());
+    archive.execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', '2025-01-01')");
+    archive.execute(
+        "INSERT INTO SiteTankDeliveries (SiteID, TankID, DeliveryDate) VALUES ('001', '1', '2025-01-01')");
+    archive.execute(
+        "INSERT INTO SiteTankInventory (SiteID, TankID, InventoryDate) VALUES ('001', '1', '2025-01-01')");
+    const char *archived =
+        "SELECT t.SiteID || d.SiteID || i.SiteID FROM Transactions t, SiteTankDeliveries d, "
+        "SiteTankInventory i";
     editor->TabRefreshDataControl();
     enter("SiteTxtId", "2");
     click("SiteCmdAdd");  // is in use
+    EXPECT_EQ(archive.value(archived).toString(), "001001001");
     enter("SiteTxtId", "5");
     click("SiteCmdAdd");
     EXPECT_EQ(value("SELECT SitePhone FROM SiteConnectInfo WHERE SiteID = '005'"), "9W5550100");
     EXPECT_EQ(value("SELECT EmpID FROM SiteEmps WHERE SiteID = '005'"), "17");
+    EXPECT_EQ(archive.value(archived).toString(), "005005005");
     EXPECT_EQ(value("SELECT TankID FROM SiteTanks WHERE SiteID = '005'"), "1");
     EXPECT_EQ(value("SELECT count(*) FROM SiteConnectInfo WHERE SiteID = '002'"), 1);
     EXPECT_EQ(value("SELECT t.SiteID || p.SiteID FROM Transactions t, SitePollLog p"), "005005");
@@ -102,6 +114,7 @@ TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
     db.execute("UPDATE Site SET System = '9' WHERE SiteId = '001'");
     db.execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('002', '1', '2026-01-01')");
     db.execute("INSERT INTO SiteEmps (SiteId, EmpID) VALUES ('001', '17'), ('002', '18')");
+    db.execute("INSERT INTO SitePollLog (SiteID, Date) VALUES ('001', '2026-01-01')");
     SystemSettingsFlags.Any6100s = true;
 
     answer = QMessageBox::No;
@@ -117,9 +130,18 @@ TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
     EXPECT_EQ(value("SELECT group_concat(EmpID) FROM SiteEmps"), "18");
     EXPECT_FALSE(SystemSettingsFlags.Any6100s);
 
-    messages.clear();
-    click("SiteCmdDelete");
-    EXPECT_TRUE(messages.last().endsWith("archive all associated transactions.\nSite Deletion Terminated!"));
+    EXPECT_EQ(value("SELECT count(*) FROM SitePollLog"), 0);
+
+    db.execute("DELETE FROM Transactions");
+    const std::pair<Database, QString> places[] = {
+        {db, "Transactions"}, {db, "TransIncomplete"}, {newArchive(db), "Transactions"}};
+    for (auto [file, table] : places) {
+        file.execute("INSERT INTO " + table + " (SiteID, TransNum, Date) VALUES ('002', '1', '2026-01-01')");
+        click("SiteCmdDelete");
+        EXPECT_TRUE(
+            messages.last().endsWith("archive all associated transactions.\nSite Deletion Terminated!"));
+        file.execute("DELETE FROM " + table);
+    }
     EXPECT_EQ(shown("SiteTxtId"), "002");
     EXPECT_EQ(value("SELECT count(*) FROM Site"), 2);
 
