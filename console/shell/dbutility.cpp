@@ -1,9 +1,11 @@
 #include "dbutility.h"
 
+#include "backupfolder.h"
 #include "common.h"
 #include "domain/archive.h"
 #include "globals.h"
 #include "mainwindow.h"
+#include "platform/database/lineage.h"
 #include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
@@ -11,6 +13,7 @@
 #include "platform/system/files.h"
 #include "splash.h"
 #include "systemsettings.h"
+#include "texts/console/databases.h"
 #include "texts/console/shell.h"
 
 #include <QApplication>
@@ -24,8 +27,8 @@ namespace console {
 bool hasBackupFolder(const QString &folder, QWidget *parent) {
     if (QDir(folder).exists()) return true;
     if (ask(parent, text(Text::CreateBackupDirectory)) != QMessageBox::Yes) return false;
-    if (QDir().mkpath(folder)) return true;
-    throw Error(ErrorNumber::PermissionDenied, "The folder " + folder + " can't be made.");
+    makeOwnersFolder(folder);
+    return true;
 }
 
 /// The operator may keep the copy that is there.
@@ -36,13 +39,20 @@ static bool mayOverwrite(const QString &copy) {
                QMessageBox::Warning) == QMessageBox::Ok;
 }
 
+static void backUp(const QString &name, const QString &folder) {
+    ignoreErrors([&] { markLineage(gDBFolder + name); });  // a full disk must not prevent the backup
+    backUpDatabase(gDBFolder + name, joinPath(folder, name));
+}
+
 /// Whether the main database has a new copy, whatever became of the others.
 static bool copyDatabases(const QString &folder) {
-    MsgSplash message(text(Text::BackingUp));
-    const auto copy = [&](const QString &name) {
-        message.run([&] { backUpDatabase(gDBFolder + name, joinPath(folder, name)); });
-    };
     const QString scheduler = "KELT.mdb", archive = QFileInfo(archivePath(gDBPath)).fileName();
+    MsgSplash message(text(Text::BackingUp));
+    QString aside;
+    const auto setAside = [&] { aside = setBackupAside(folder, gDBFolder, {gDBName, scheduler, archive}); };
+    if (!showErrors("HFWBackupDB", [&] { message.run(setAside); })) return false;
+
+    const auto copy = [&](const QString &name) { message.run([&] { backUp(name, folder); }); };
     const bool copied = showErrors("HFWBackupDB", [&] { copy(gDBName); });
     showErrors(
         "HFWBackupDB",
@@ -52,8 +62,11 @@ static bool copyDatabases(const QString &folder) {
             copy(scheduler);
         },
         [&] {
-            if (fileExists(gDBFolder + archive)) copy(archive);
+            if (fileExists(gDBFolder + archive)) return copy(archive);
+            Workspace reading;  // fails where there should be an archive
+            if (copied) openArchive(reading, reading.open(gDBPath, Workspace::ReadOnly));
         });
+    if (copied && !aside.isEmpty()) showMessage(nullptr, text(Text::BackupSetAside).arg(aside));
     return copied;
 }
 

@@ -2,10 +2,12 @@
 
 #include "connection.h"
 #include "databaseerror.h"
+#include "lineage.h"
 #include "platform/system/files.h"
+#include "platform/system/ondisk.h"
 #include "salvage.h"
+#include "schema.h"
 
-#include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -74,13 +76,6 @@ void removeCompanions(const QString &path) {
                 QStringLiteral("%1 can't be written.").arg(QDir::toNativeSeparators(path)));
 }
 
-void flush(const QString &path) {
-    const int file = ::open(QFile::encodeName(path), O_RDONLY);
-    const bool flushed = file >= 0 && ::fsync(file) == 0;
-    if (file >= 0) ::close(file);
-    if (!flushed) failToWrite(path);
-}
-
 /// Where a database is to be written: the file that is there, however its path is written, or a new one.
 QString destinationFile(const QString &path) {
     const QFileInfo file(actualPath(path));
@@ -112,16 +107,23 @@ public:
 
     QString path() const { return m_path; }
 
+    /// Nobody but its owner may read it, whoever may read the file that it replaces.
+    void makePrivate() {
+        m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+        m_isPrivate = true;
+    }
+
     /// Replaces a file at the destination, which must be claimed.
     void takePlace() {
-        if (QFileInfo::exists(m_destination)) m_file.setPermissions(QFile::permissions(m_destination));
-        flush(m_path);
+        if (!m_isPrivate && QFileInfo::exists(m_destination))
+            m_file.setPermissions(QFile::permissions(m_destination));
+        flushToDisk(m_path);
         removeCompanions(m_destination);
         std::error_code error;
         std::filesystem::rename(QFileInfo(m_path).filesystemFilePath(),
                                 QFileInfo(m_destination).filesystemFilePath(), error);
         if (error) failToWrite(m_destination);
-        flush(QFileInfo(m_destination).path());
+        flushToDisk(QFileInfo(m_destination).path());
     }
 
 private:
@@ -134,6 +136,7 @@ private:
     QString m_destination;
     QString m_path;
     QFile m_file;  // locked, so that no other program writes it too
+    bool m_isPrivate = false;
 };
 
 void copyPages(const File &from, const File &to) {
@@ -166,19 +169,28 @@ bool makeSound(const File &file) {
     return sound;
 }
 
-void copyFile(const QString &source, const QString &destination, bool checked) {
-    const QString from = existingFile(source), to = destinationFile(destination);
-    if (from == to) throw Error(ErrorNumber::InvalidPath, "A database can't be copied onto itself.");
-    NewFile copy(to);
-    std::optional<File> old;
-    if (QFileInfo::exists(to)) old = claim(to);
-    copyPages(File(from), File(copy.path(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE));
-    if (checked && !isSound(File(copy.path())))
+/// The copy of a damaged database is refused.
+void finishBackup(const File &copy, const QString &source) {
+    if (!isSound(copy))
         throw Error(
             ErrorNumber::DatabaseDamaged,
             QStringLiteral(
                 "%1 is damaged and needs repair. It was not backed up; an earlier backup stays as it is.")
-                .arg(QDir::toNativeSeparators(from)));
+                .arg(QDir::toNativeSeparators(source)));
+    if (copy.passes("SELECT 'ok' FROM sqlite_schema WHERE name = 'Properties'"))
+        copy.run(QString("UPDATE Properties SET Value = '%1' || Value WHERE Name = '%2'")
+                     .arg(LineageOfBackup, LineageProperty));
+}
+
+void copyFile(const QString &source, const QString &destination, bool isBackup) {
+    const QString from = existingFile(source), to = destinationFile(destination);
+    if (from == to) throw Error(ErrorNumber::InvalidPath, "A database can't be copied onto itself.");
+    NewFile copy(to);
+    if (isBackup) copy.makePrivate();
+    std::optional<File> old;
+    if (QFileInfo::exists(to)) old = claim(to);
+    copyPages(File(from), File(copy.path(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE));
+    if (isBackup) finishBackup(File(copy.path()), from);
     copy.takePlace();
 }
 
@@ -188,9 +200,7 @@ QString keepDamaged(const QString &path) {
     QString kept = file.dir().filePath("Damaged " + file.fileName());
     for (int number = 2; fileExists(kept); ++number)
         kept = file.dir().filePath(QStringLiteral("Damaged %1 %2").arg(number).arg(file.fileName()));
-    if (::link(QFile::encodeName(path), QFile::encodeName(kept)) == 0) return kept;
-    if (!QFile::copy(path, kept)) failToWrite(kept);  // not every disk has links
-    flush(kept);
+    keepFileAs(path, kept);
     return kept;
 }
 }  // namespace
@@ -227,7 +237,7 @@ QString Repair::report() const {
         losses.isEmpty()
             ? QStringLiteral("The database has been repaired; no records were found missing.")
             : "The database has been repaired, but not all records could be saved:\n\n" + losses.join('\n') +
-                  "\n\nA backup may still have them: copy it elsewhere before the next one replaces it.";
+                  "\n\nYour backup may still have them. The next one will set it aside, not replace it.";
     return outcome + "\nThe damaged file is kept as " + QDir::toNativeSeparators(damagedFile) + '.';
 }
 
@@ -244,6 +254,7 @@ Repair repairDatabase(const QString &path) {
         Transaction transaction(workspace);
         saved.execute("PRAGMA cache_size = -200000");  // the indexes grow all over the place
         repair.losses = salvage(damaged.handle(), saved);
+        if (!repair.losses.isEmpty()) Schema(saved).setProperty(LineageProperty, QString("Repaired"));
         transaction.commit();
     }
     claim(copy.path());

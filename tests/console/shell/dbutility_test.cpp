@@ -1,6 +1,7 @@
 #include "console/shell/dbutility.h"
 #include "console/shell/systemsettings.h"
 #include "fakes.h"
+#include "tests/console/archived.h"
 #include "texts/console/shell.h"
 #include "workplace.h"
 
@@ -41,6 +42,57 @@ TEST_F(Maintenance, BacksUpAllDatabases) {
     EXPECT_EQ(siteIn(backup + "Arch Of HFW.mdb"), "North Yard");
     EXPECT_TRUE(fileExists(backup + "KELT.mdb"));
     EXPECT_EQ(registry.AssignLastTimeBackup, QDate::currentDate());
+    for (const QString &path : {backup, backup + "HFW.mdb"})
+        EXPECT_FALSE(QFile::permissions(path) & (QFile::ReadGroup | QFile::ReadOther)) << qPrintable(path);
+}
+
+TEST_F(Maintenance, SetsTheBackupAsideOnceADatabaseHasLostWhatItHolds) {
+    const QString events = gDBFolder + "KELT.MDB", archive = archivePath(gDBPath);
+    const auto makeAnew = [](const QString &path, const QString &from) {
+        removeDatabase(path);
+        compactDatabase(from, path);
+    };
+    const auto loseRowsInRepair = [] {
+        const int page = Workspace()
+                             .open(gDBPath)
+                             .value("SELECT rootpage FROM sqlite_schema WHERE name = 'Products'")
+                             .toInt();
+        QFile file(gDBPath);
+        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek((page - 1) * 4096));
+        file.write(QByteArray(4096, 'x'));
+        file.close();
+        EXPECT_NE(repairDatabase(gDBPath).losses, QStringList());
+    };
+    const struct {
+        const char *name;
+        std::function<void()> happen;
+        bool setsAside = true;
+    } cases[] = {
+        {"compacted", [] { compactDatabase(gDBPath); }, false},
+        {"repaired without need", [] { repairDatabase(gDBPath); }, false},
+        {"new events", [&] { makeAnew(events, programFolder() + "ppstmplt.dat"); }},
+        {"a new archive", [&] { makeAnew(archive, programFolder() + "archTmpl.dat"); }},
+        {"only the archive put back", [&] { makeAnew(archive, archivePath(backup + "HFW.mdb")); }},
+        {"repaired with losses", loseRowsInRepair},
+        {"the archive gone", [&] { removeDatabase(archive); }},
+    };
+    addSchedulerDatabase();
+    newArchive(database());
+    QDir().mkpath(backup);
+    HFWBackupDB(registry);
+    for (const auto &[name, happen, setsAside] : cases) {
+        const QString before = siteIn(backup + "HFW.mdb");
+        database().execute("UPDATE Site SET Name = ? WHERE SiteID = '001'", name);
+        happen();
+        told.clear();
+        for (int time = 0; time < 2; ++time) HFWBackupDB(registry);
+        EXPECT_EQ(siteIn(backup + "HFW.mdb"), name);
+        ASSERT_EQ(told.size(), setsAside) << name << qPrintable(told.join('\n'));
+        if (!setsAside) continue;
+        const QString aside = told[0].section('\n', -1);
+        EXPECT_EQ(siteIn(aside + "/HFW.mdb"), before) << name;
+        EXPECT_EQ(QDir(aside).entryList(QDir::Files).size(), 3) << name;
+    }
 }
 
 TEST_F(Maintenance, BacksUpNothingWithoutTheOperatorsWill) {
