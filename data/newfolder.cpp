@@ -1,17 +1,29 @@
+#include "domain/datafolder.h"
 #include "domain/settingskeys.h"
 #include "platform/database/maintenance.h"
 #include "platform/system/files.h"
 #include "platform/system/settings.h"
 
+#include <sys/stat.h>
 #include <cstdio>
 #include <QCoreApplication>
 #include <QDir>
 
 /// Where the main database of such a folder is lost, an empty one would hide that and replace its backup.
 static bool hasBeenInUse(const QString &folder) {
-    const auto known = Settings(SettingsKey::Database).find(SettingName::DatabaseFolder);
-    return (known && QDir(*known) == QDir(folder)) ||
+    const QString known = databaseFolder();
+    return (!known.isEmpty() && QDir(known) == QDir(folder)) ||
            !QDir(folder).entryList({"HFW*.mdb", "HFW.mdb-wal"}).isEmpty();
+}
+
+/// The databases hold PINs and passwords. A folder that has other things in it keeps its permissions.
+static void makeDatabases(const QString &folder, const QString &name) {
+    if (QDir(folder).isEmpty())
+        QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    umask(S_IRWXG | S_IRWXO);
+    compactDatabase(programFolder() + "hfwtmplt.dat", joinPath(folder, name));
+    const QString events = joinPath(folder, "KELT.mdb");  // which every backup expects
+    if (!fileExists(events)) compactDatabase(programFolder() + "ppstmplt.dat", events);
 }
 
 /// newfolder FOLDER: makes a data folder with new databases, unless it has been in use, and lets the
@@ -25,17 +37,21 @@ int main(int argc, char *argv[]) {
     const QString folder = QDir(QFile::decodeName(argv[1])).absolutePath();
     const QString name = QStringLiteral("HFW.mdb");
     try {
+        if (const QString fault = faultOfPath(folder);
+            !fault.isEmpty() && !fileExists(joinPath(folder, name)))
+            throw Error(ErrorNumber::InvalidPath, fault);
         QDir().mkpath(folder);
         if (!hasBeenInUse(folder)) {
-            compactDatabase(programFolder() + "hfwtmplt.dat", joinPath(folder, name));
-            const QString events = joinPath(folder, "KELT.mdb");  // which every backup expects
-            if (!fileExists(events)) compactDatabase(programFolder() + "ppstmplt.dat", events);
+            makeDatabases(folder, name);
             std::printf("Made a new main database in %s\n", argv[1]);
         }
         Settings database(SettingsKey::Database);
-        if (!database.find(SettingName::DatabaseFolder)) {
-            database.set(SettingName::DatabaseFolder, withSeparator(folder));
+        const auto stored = database.find(SettingName::DatabaseFolder);
+        if (!stored) {
+            setDatabaseFolder(withSeparator(folder));
             database.set(SettingName::DatabaseName, name);
+        } else if (*stored != OwnPaths().stored(databaseFolder())) {
+            setDatabaseFolder(databaseFolder());  // the full path of an earlier version
         }
     } catch (const Error &error) {
         std::fprintf(stderr, "%s\n", qPrintable(error.text()));

@@ -2,7 +2,9 @@
 
 #include "console/shell/common.h"
 #include "console/shell/folderpicker.h"
+#include "domain/datafolder.h"
 #include "platform/system/files.h"
+#include "texts/console/databases.h"
 #include "texts/console/options.h"
 
 #include <cmath>
@@ -78,6 +80,8 @@ void FileLocations::useDatabase(const QString &path) {
     if (!CanOpenDatabase(path, "SystemSettings"))
         return showMessage(m_name->window(), "The selected database is not a valid Halcyon Database.",
                            QMessageBox::Critical);
+    if (const QString fault = faultOfDatabase(path); !fault.isEmpty())
+        return showMessage(m_name->window(), text(Text::DatabaseCannotBeUsed) + fault, QMessageBox::Critical);
     const QFileInfo file(path);
     show(m_name, m_shown.AssignDefaltDBName = file.fileName());
     show(m_folder, m_shown.AssignTheDBPath = file.path());
@@ -85,9 +89,7 @@ void FileLocations::useDatabase(const QString &path) {
 }
 
 void FileLocations::browseForBackup() {
-    const QString &current = m_shown.AssignBackupPath;
-    frmDirectory picker(current.trimmed().isEmpty() ? QDir::rootPath() : current, m_shown,
-                        m_backup->window());
+    frmDirectory picker(m_shown.AssignBackupPath, m_shown, m_backup->window());
     connect(&picker, &frmDirectory::ReturnTheSelectedPath, this, [this](const QString &folder) {
         if (folder.compare(m_shown.AssignBackupPath, Qt::CaseInsensitive) == 0) return;
         show(m_backup, m_shown.AssignBackupPath = folder);

@@ -6,6 +6,7 @@
 #include "platform/system/files.h"
 #include "platform/system/settings.h"
 #include "registry.h"
+#include "texts/console/databases.h"
 #include "texts/console/shell.h"
 
 #include <QApplication>
@@ -109,14 +110,18 @@ static bool isSameFolder(const QString &one, const QString &other) {
 }
 
 void frmDirectory::confirm() {
-    const QString folder = withSeparator(m_selected->text().trimmed());
-    if (folder.isEmpty()) return m_selected->setFocus();
+    const QString typed = m_selected->text().trimmed();
+    if (typed.isEmpty()) return m_selected->setFocus();
+    const QString folder =
+        withSeparator(QDir::cleanPath(QDir::home().absoluteFilePath(withHomeFolder(typed))));
     m_selected->setText(folder);
     if (!hasBackupFolder(folder, this)) return;
     if (isSameFolder(folder, m_databaseFolder)) {
         QApplication::beep();
         return showMessage(this, text(Text::SameDirectoryAsDatabase));
     }
+    if (QDir(folder).isRoot() || !QFileInfo(folder).isWritable())
+        return showMessage(this, text(Text::NoPlaceForBackups), QMessageBox::Warning);
     emit ReturnTheSelectedPath(folder);
     accept();
 }

@@ -1,6 +1,8 @@
 #include "registry.h"
 
+#include "domain/datafolder.h"
 #include "domain/settingskeys.h"
+#include "drives.h"
 #include "globals.h"
 #include "platform/database/value.h"
 #include "platform/forms/steps.h"
@@ -18,11 +20,11 @@ RegistryInfo RegistryInfo::load() {
     const Settings database(SettingsKey::Database);
     RegistryInfo info;
     info.AssignCurModemString = Settings(SettingsKey::Server).text(SettingName::ModemInit);
-    info.AssignTheDBPath = database.text(SettingName::DatabaseFolder);
+    info.AssignTheDBPath = databaseFolder();
     info.AssignDefaltDBName = database.text(SettingName::DatabaseName);
     for (QString *location : {&info.AssignTheDBPath, &info.AssignDefaltDBName})
         if (*location == "Not Found") location->clear();
-    info.AssignBackupPath = database.text("Db Backup");
+    info.AssignBackupPath = withHomeFolder(OwnPaths().full(database.text("Db Backup")));
     info.AssignBkpFrequency = database.number("BackFreq");
     info.AssignLastTimeBackup = dateFrom(database.text("BackLast"));
     info.AssignReqPrompt = database.number("BackOver") != 0;
@@ -34,10 +36,10 @@ bool RegistryInfo::SaveRegistryInfo() const {
         Settings(SettingsKey::Server).set(SettingName::ModemInit, AssignCurModemString);
         Settings database(SettingsKey::Database);
         if (!NoDatabase || gDefaultDBChanged) {
-            database.set(SettingName::DatabaseFolder, AssignTheDBPath);
+            setDatabaseFolder(AssignTheDBPath);
             database.set(SettingName::DatabaseName, AssignDefaltDBName);
         }
-        database.set("Db Backup", AssignBackupPath);
+        database.set("Db Backup", OwnPaths().stored(AssignBackupPath));
         database.set("BackFreq", AssignBkpFrequency);
         database.set("BackOver", AssignReqPrompt ? 1 : 0);
         saveLastTimeBackup();

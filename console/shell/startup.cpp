@@ -68,12 +68,28 @@ static std::unique_ptr<DBUpdater> makeUpdater() {
     }
 }
 
-static bool updateDatabase() {
-    const auto updater = makeUpdater();
-    if (updater->update(gDBPath, gErrDBPath)) return true;
-    showMessage(nullptr,
-                QString("Error during update.\n%1\n%2").arg(updater->ErrorNumber).arg(updater->ErrorText),
-                QMessageBox::Critical);
+/// Other failures pass, or need the operator's care for this very database.
+static bool callsForAnotherDatabase(int error) {
+    using namespace ErrorNumber;
+    return QList<int>{FileNotFound, PathNotFound,     NotADatabase,   DatabaseDamaged,
+                      ItemNotFound, PermissionDenied, CannotOpenFile, ReadOnly}
+        .contains(error);
+}
+
+/// Finds the database and brings it up to date; in place of one that can't be used, the operator chooses.
+static bool prepareDatabase(RegistryInfo &registry, const Modules &modules) {
+    while (findDatabase(registry, modules)) {
+        const auto updater = makeUpdater();
+        if (updater->update(gDBPath, gErrDBPath)) return true;
+        const QString why =
+            QString("Error during update.\n%1\n%2").arg(updater->ErrorNumber).arg(updater->ErrorText);
+        if (!callsForAnotherDatabase(updater->ErrorNumber)) {
+            showMessage(nullptr, why, QMessageBox::Critical);
+            return false;
+        }
+        chooseDatabase(registry, modules, why);
+        if (!gDefaultDBChanged) return false;
+    }
     return false;
 }
 
@@ -108,7 +124,7 @@ bool StartUpApplication(const Modules &modules) {
     try {
         gWorkspace = std::make_unique<Workspace>("MainWS");
         RegistryInfo registry = RegistryInfo::load();
-        if (!findDatabase(registry, modules) || !updateDatabase() || !loadSettings()) return false;
+        if (!prepareDatabase(registry, modules) || !loadSettings()) return false;
         new frmMain(modules, registry);
         splash.staySeen();
         splash.close();

@@ -5,12 +5,19 @@
 #include <fcntl.h>
 #include <unistd.h>
 #include <csignal>
+#include <QCryptographicHash>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QSocketNotifier>
 
-InstanceLock::InstanceLock(const QString &program)
-    : m_file(Settings::folder() + QFileInfo(Settings::file()).fileName() + '.' + program) {
+/// The name differs from folder to folder: a copy that is made while the program runs has its lock file too.
+static QString lockFile(const QString &program) {
+    const QByteArray folder = QFileInfo(Settings::folder()).canonicalFilePath().toUtf8();
+    const QByteArray place = QCryptographicHash::hash(folder, QCryptographicHash::Sha1).toHex().left(8);
+    return Settings::folder() + QFileInfo(Settings::file()).fileName() + '.' + program + '.' + place;
+}
+
+InstanceLock::InstanceLock(const QString &program) : m_file(lockFile(program)) {
     m_file.setStaleLockTime(0);  // valid for as long as its program runs
     m_file.tryLock(0);
 }

@@ -1,5 +1,6 @@
 #include "datafolder.h"
 
+#include "domain/datafolder.h"
 #include "domain/settingskeys.h"
 #include "platform/system/files.h"
 #include "platform/system/settings.h"
@@ -31,8 +32,7 @@ QString reportName(const QString &layoutFile) {
 }
 
 DataFolder DataFolder::ofSettings() {
-    const Settings settings(SettingsKey::Database);
-    return {settings.text(SettingName::DatabaseFolder), settings.text(SettingName::DatabaseName)};
+    return {databaseFolder(), Settings(SettingsKey::Database).text(SettingName::DatabaseName)};
 }
 
 DataFolder DataFolder::of(const QString &database) {
@@ -41,9 +41,8 @@ DataFolder DataFolder::of(const QString &database) {
 }
 
 void DataFolder::makeDefault() const {
-    Settings settings(SettingsKey::Database);
-    settings.set(SettingName::DatabaseFolder, folder);
-    settings.set(SettingName::DatabaseName, name);
+    setDatabaseFolder(folder);
+    Settings(SettingsKey::Database).set(SettingName::DatabaseName, name);
 }
 
 bool DataFolder::holds(const QString &file) const {

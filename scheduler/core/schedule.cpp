@@ -1,10 +1,12 @@
 #include "schedule.h"
 
+#include "domain/datafolder.h"
 #include "platform/database/database.h"
 #include "platform/database/schema.h"
 #include "platform/system/files.h"
 
 #include <algorithm>
+#include <QFileInfo>
 
 namespace scheduler {
 
@@ -45,13 +47,30 @@ void take(QDateTime &member, const Value &value) {
     member = wallTime(value.toDate(), value.toTime());
 }
 
+OwnPaths pathsBeside(const Database &db) {
+    return OwnPaths(QFileInfo(db.path()).path());
+}
+
+/// The event with its database, and the file that it exports to, in their full or their stored form.
+KELTEvent withPaths(KELTEvent event, const OwnPaths &paths,
+                    QString (OwnPaths::*form)(const QString &) const) {
+    constexpr int exportFile = 8;  // the last of an export's parameters
+    event.MainDBPath = (paths.*form)(event.MainDBPath);
+    const QString file = event.Parameters.section(';', exportFile);
+    if (event.kind() == Kind::Export && !file.isEmpty())
+        event.Parameters = event.Parameters.chopped(file.size()) + (paths.*form)(file);
+    return event;
+}
+
 Events readEvents(const Database &db) {
+    const OwnPaths paths = pathsBeside(db);
     Events events;
     for (const Row &row : db.read("SELECT * FROM Events ORDER BY Start, AutoID")) {
         KELTEvent &event = events.emplace_back();
         event.AutoID = row["AutoID"].toInt();
         for (const auto &column : columns)
             std::visit([&](auto member) { take(event.*member, row[column.first]); }, column.second);
+        event = withPaths(event, paths, &OwnPaths::full);
     }
     return events;
 }
@@ -115,8 +134,9 @@ public:
     int store(const KELTEvent &event, const char *writer = nullptr) {
         Recordset row = m_db.edit("SELECT * FROM Events WHERE AutoID = ?", event.AutoID);
         if (!event.AutoID) row.add();
+        const KELTEvent stored = withPaths(event, pathsBeside(m_db), &OwnPaths::stored);
         for (const auto &column : columns)
-            std::visit([&](auto member) { row[column.first] = Value(event.*member); }, column.second);
+            std::visit([&](auto member) { row[column.first] = Value(stored.*member); }, column.second);
         if (writer) row["LastUpdated"] = m_now.toString("MM/dd/yyyy hh:mm:ss AP ") + writer;
         row.update();
         row.moveToLastModified();

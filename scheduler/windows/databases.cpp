@@ -1,5 +1,6 @@
 #include "databases.h"
 
+#include "domain/datafolder.h"
 #include "domain/settingskeys.h"
 #include "platform/database/maintenance.h"
 #include "platform/forms/form.h"
@@ -76,13 +77,12 @@ std::optional<Files> prepareDatabases() {
     };
     const auto unreadable = [&](const QString &path) { return refuse(text(Text::CannotRead) + path); };
 
-    const Settings settings(SettingsKey::Database);
-    const auto folder = settings.find(SettingName::DatabaseFolder),
-               name = settings.find(SettingName::DatabaseName);
-    if (!folder || !name) return refuse(text(Text::SettingMissing));
-    if (!QFileInfo(actualPath(*folder)).isDir()) return refuse(text(Text::WrongFolder));
+    const QString folder = databaseFolder();
+    const auto name = Settings(SettingsKey::Database).find(SettingName::DatabaseName);
+    if (folder.isEmpty() || !name) return refuse(text(Text::SettingMissing));
+    if (!QFileInfo(actualPath(folder)).isDir()) return refuse(text(Text::WrongFolder));
 
-    const Files files{withSeparator(actualPath(*folder)), *name};
+    const Files files{withSeparator(actualPath(folder)), *name};
     if (!fileExists(files.DefaultDBPath)) return missing(files.DefaultDBPath);
     if (!CreateFromTemplate(files.ErrLogPath, "errtmplt.dat", files)) return missing(files.ErrLogPath);
     if (!CreateFromTemplate(files.SchedDBPath, "ppstmplt.dat", files)) return missing(files.SchedDBPath);

@@ -52,6 +52,19 @@ TEST_F(Scheduler, AYearRunsEachEventAsOftenAsItShould) {
     EXPECT_FALSE(stored(once).Enabled);
 }
 
+TEST_F(Scheduler, TheEventsOfACopiedFolderWorkInThatFolder) {
+    const QString choices = "1;;;0;0;1;1;1;";
+    schedule.save(daily("inside", Text::TypeExport, choices + files.MainDBFolder + "out/fuel.csv"));
+    schedule.save(daily("outside", Text::TypeExport, choices + "/srv/accounts/fuel.csv"));
+    const Scratch trial;
+    ASSERT_TRUE(QFile::copy(files.SchedDBPath, trial.path("KELT.MDB")));
+
+    const Events events = Schedule(trial.path("KELT.MDB"), clock).all();
+    EXPECT_EQ(events[0].MainDBPath, trial.path("HFW.mdb"));
+    EXPECT_EQ(events[0].Parameters, choices + trial.path("out/fuel.csv"));
+    EXPECT_EQ(events[1].Parameters, choices + "/srv/accounts/fuel.csv");
+}
+
 TEST_F(Scheduler, EarlierDaysAreMissedOnceAndTodayRunsFromMidnightOn) {
     KELTEvent old = daily("old"), midnight = daily("midnight"), lost = daily("lost");
     old.StartTime = at("2026-12-29T15:00");

@@ -110,6 +110,10 @@ TEST_F(Options, OffersOnlyTheFileLocationsWithoutADatabase) {
     EXPECT_FALSE(enabled("chkUOM"));
     locations.useDatabase(programFolder() + "errtmplt.dat");
     EXPECT_TRUE(wasTold("not a valid Halcyon Database"));
+    copyDatabase(path, folder.filePath("lacking.mdb"));
+    Workspace().open(folder.filePath("lacking.mdb")).execute("DROP TABLE SitePollLog");
+    locations.useDatabase(folder.filePath("lacking.mdb"));
+    EXPECT_TRUE(wasTold("lacks the table SitePollLog"));
     EXPECT_FALSE(enabled("cmdOK"));
 
     copyDatabase(path, folder.filePath("other.mdb"));

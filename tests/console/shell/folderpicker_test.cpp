@@ -2,6 +2,7 @@
 #include "console/shell/drives.h"
 #include "console/shell/registry.h"
 #include "platform/system/settings.h"
+#include "texts/console/databases.h"
 #include "texts/console/shell.h"
 #include "workplace.h"
 
@@ -61,6 +62,18 @@ TEST_F(FolderPicker, MakesATypedFolderWhenAsked) {
     confirm();
     EXPECT_TRUE(QDir(typed).exists());
     EXPECT_EQ(returned, QStringList(typed + '/'));
+}
+
+TEST_F(FolderPicker, TakesWhatIsTypedFromTheHomeFolderAndRefusesTheRoot) {
+    const QScopeGuard restore([home = qgetenv("HOME")] { qputenv("HOME", home); });
+    qputenv("HOME", folder.path().toUtf8());
+    for (const char *typed : {"~/backup", "backup", "/"}) {
+        open("");
+        type(typed);
+        confirm();
+    }
+    EXPECT_EQ(returned, QStringList(2, folder.path() + "/backup/"));
+    EXPECT_EQ(told, QStringList(text(Text::NoPlaceForBackups)));
 }
 
 TEST_F(FolderPicker, RefusesTheFolderOfTheDatabase) {

@@ -104,6 +104,17 @@ TEST_F(StartUp, TellsWhyADatabaseCannotBeUpdated) {
     EXPECT_EQ(gMainForm, nullptr);
 }
 
+TEST_F(StartUp, LeadsToTheChoiceWhereTheDatabaseCannotBeUsed) {
+    Workspace().open(database("HFW.mdb")).execute("DROP TABLE CannedControl");
+    Settings(DatabaseKey).set("Db Path", folder.path());
+    Settings(DatabaseKey).set("Db Name", "HFW.mdb");
+    EXPECT_FALSE(StartUpApplication(modules));
+    EXPECT_TRUE(told.value(0).contains("Choose another database"));
+    chosen = database("other.mdb");
+    EXPECT_TRUE(StartUpApplication(modules));
+    EXPECT_EQ(gDBPath, chosen);
+}
+
 TEST_F(StartUp, NamesAComponentThatIsMissing) {
     chosen = database("HFW.mdb");
 
@@ -132,15 +143,19 @@ TEST_F(StartUp, RunsOnce) {
 }
 
 TEST_F(StartUp, SaysThatADatabaseIsLostInsteadOfGettingANewOne) {
-    const auto prepare = [&] {
+    const auto prepare = [&](const QString &name = {}) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("HALCYON_SETTINGS", Settings::file());
         QProcess newfolder;
         newfolder.setProcessEnvironment(environment);
-        newfolder.start(programFolder() + "newfolder", {folder.path()});
+        newfolder.start(programFolder() + "newfolder", {folder.path() + name});
         return newfolder.waitForFinished(-1) && newfolder.exitCode() == 0;
     };
+    EXPECT_FALSE(prepare("/a;b"));
+    EXPECT_TRUE(QDir(folder.path()).isEmpty());
+    QFile::setPermissions(folder.path(), QFile::permissions(folder.path()) | QFile::ReadOther);
     ASSERT_TRUE(prepare());
+    EXPECT_FALSE(QFile::permissions(folder.path()) & QFile::ReadOther);
     EXPECT_TRUE(fileExists(folder.filePath("KELT.mdb"))) << "or the first backup reports it as missing";
     ASSERT_TRUE(QFile::remove(folder.filePath("HFW.mdb")));
     ASSERT_TRUE(prepare());

@@ -1,0 +1,101 @@
+#include "datafolder.h"
+
+#include "platform/database/schema.h"
+#include "platform/system/files.h"
+#include "settingskeys.h"
+#include "texts/domain/folder.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+using namespace domain;
+
+namespace {
+constexpr char FormerFolder[] = "Former Folder";
+
+/// Those that a main database of any version has.
+constexpr const char *RequiredTables[] = {"Account",        "AccountCard",  "CannedControl",   "Card",
+                                          "Products",       "Site",         "SiteConnectInfo", "SitePollLog",
+                                          "SystemSettings", "Transactions", "TransIncomplete", "UserStrings"};
+
+bool liesIn(const QString &path, const QString &folder) {
+    return withSeparator(QDir::cleanPath(path)).startsWith(folder);
+}
+
+/// The same path, however links lead to it. Its last part needn't exist.
+QString withoutLinks(const QString &path) {
+    const QFileInfo file(path);
+    if (file.isDir()) return file.canonicalFilePath();
+    return file.dir().exists() ? joinPath(file.dir().canonicalPath(), file.fileName()) : path;
+}
+
+QString endingLike(const QString &original, const QString &path) {
+    return original.endsWith('/') ? withSeparator(path) : path;
+}
+
+/// Settings that don't say it yet were written in this folder, unless it holds the database that they name
+/// in another data folder (it is a copy) or in one that is gone (it was moved).
+QString formerFolder() {
+    const Settings settings(SettingsKey::Database);
+    if (const auto known = settings.find(FormerFolder)) return *known;
+
+    static const QRegularExpression mayBeUnplugged("^(/run)?/(media|mnt)/");
+    const QString named = withSeparator(settings.text(SettingName::DatabaseFolder));
+    const bool holdsDatabase = fileExists(Settings::folder() + settings.text(SettingName::DatabaseName));
+    if (!named.startsWith('/') || !holdsDatabase) return Settings::folder();
+    const bool isCopy = fileExists(named + QFileInfo(Settings::file()).fileName());
+    const bool wasMoved = !QFileInfo::exists(named) && !named.contains(mayBeUnplugged);
+    return isCopy || wasMoved ? named : Settings::folder();
+}
+}  // namespace
+
+OwnPaths::OwnPaths(const QString &folder)
+    : m_folder(withSeparator(QDir::cleanPath(folder))),
+      m_formerFolder(QDir(folder) == QDir(Settings::folder()) ? formerFolder() : m_folder) {}
+
+QString OwnPaths::full(const QString &stored) const {
+    if (stored == "." || stored.startsWith("./"))
+        return endingLike(stored, QDir::cleanPath(m_folder + stored));
+    if (!liesIn(stored, m_formerFolder)) return stored;
+    return endingLike(stored, QDir::cleanPath(m_folder + QDir(m_formerFolder).relativeFilePath(stored)));
+}
+
+QString OwnPaths::stored(const QString &path) const {
+    const auto relative = [&](const QString &folder, const QString &inside) {
+        const QString way = QDir(folder).relativeFilePath(QDir::cleanPath(inside));
+        return endingLike(path, way == "." ? way : "./" + way);
+    };
+    if (!path.startsWith('/')) return path;
+    // A full path into the former folder would be read as one into this folder.
+    if (liesIn(path, m_folder) || liesIn(path, m_formerFolder)) return relative(m_folder, path);
+    const QString realFolder = withSeparator(withoutLinks(m_folder)), realPath = withoutLinks(path);
+    return liesIn(realPath, realFolder) ? relative(realFolder, realPath) : path;
+}
+
+QString databaseFolder() {
+    return OwnPaths().full(Settings(SettingsKey::Database).text(SettingName::DatabaseFolder));
+}
+
+void setDatabaseFolder(const QString &folder) {
+    Settings settings(SettingsKey::Database);
+    if (!settings.find(FormerFolder)) settings.set(FormerFolder, formerFolder());
+    settings.set(SettingName::DatabaseFolder, OwnPaths().stored(folder));
+}
+
+QString faultOfPath(const QString &path) {
+    return path.contains(';') ? text(Text::SemicolonInPath).arg(path)
+                              : QString();  // it parts a message's fields
+}
+
+QString faultOfDatabase(const QString &path) {
+    try {
+        const Schema schema(Workspace().open(path, Workspace::ReadOnly));
+        for (const char *table : RequiredTables)
+            if (!schema.hasTable(table)) return text(Text::DatabaseLacksTable).arg(table);
+    } catch (const Error &error) {
+        return error.text();
+    }
+    const QFileInfo file(actualPath(path));
+    if (!file.isWritable() || !QFileInfo(file.path()).isWritable()) return text(Text::DatabaseIsProtected);
+    return faultOfPath(path);
+}
