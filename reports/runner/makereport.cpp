@@ -5,6 +5,7 @@
 #include "platform/system/files.h"
 #include "reportlink.h"
 #include "tankrec.h"
+#include "texts/domain/folder.h"
 #include "texts/runner/making.h"
 
 #include <QFileInfo>
@@ -60,13 +61,15 @@ QString periodInWords(const QDateTime &from, const QDateTime &to) {
     return first == to.date() ? words(from, day) : words(from, day) + " to " + words(to, day);
 }
 
+bool isIncomplete(const ReportOrder &order, QDate from, QDate to) {
+    return order.archive && awaitsArchiving(Workspace().open(order.database, Workspace::ReadOnly), from, to);
+}
+
 /// A period that reaches across the last archiving lies in two databases, and a report reads only one.
 QString sourceInWords(const ReportOrder &order, QDate from, QDate to) {
-    const Database main = Workspace().open(order.database, Workspace::ReadOnly);
-    const QDate last = lastArchiveDate(main);
+    const QDate last = lastArchiveDate(Workspace().open(order.database, Workspace::ReadOnly));
     const QString through = " through " + QLocale::c().toString(last, u"MM/dd/yyyy");
-    if (order.archive && awaitsArchiving(main, from, to))
-        return "Archived data" + through + ", incomplete: archive again";
+    if (isIncomplete(order, from, to)) return "Archived data" + through + ", incomplete: archive again";
     if (order.archive) return "Archived data" + (last.isValid() && to > last ? through : QString());
     return last.isValid() && from <= last ? "Without the data archived" + through : QString();
 }
@@ -110,11 +113,15 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
             {input.database, order.database, from, to, criteria.net, order.errorLog}, progress);
         inWords << (criteria.net ? "Net volumes" : "Gross volumes");
     }
-    if (reconciles || layout.query.contains(archived))
-        inWords << sourceInWords(order, from.toDate(), to.toDate());
+    const bool readsArchivedTables = reconciles || layout.query.contains(archived);
+    if (readsArchivedTables) inWords << sourceInWords(order, from.toDate(), to.toDate());
     inWords.removeAll(QString());
     input.criteria = inWords.join("   ·   ");
-    return makePages(layout, input, progress, news);
+    const Pages pages = makePages(layout, input, progress, news);
+    if (pages.count() == 0 && readsArchivedTables && isIncomplete(order, from.toDate(), to.toDate()))
+        throw Error(ReportError::LinkFailed,
+                    text(domain::Text::ArchiveIsIncomplete));  // "no data" would be untrue
+    return pages;
 }
 
 std::unique_ptr<ReportJob> startReport(const ReportOrder &order) {

@@ -316,6 +316,10 @@ TEST(Layouts, AReportSaysWhereTheArchiveHasPartOfItsPeriod) {
     ReportOrder order = archived.order("cAccount Summary", quarter);
     order.archive = true;
     QFile::copy(programFolder() + "archTmpl.dat", archivePath(order.database));
+    EXPECT_THROW(makeReport(order), Error) << "instead of saying that there is no data";
+    Workspace()
+        .open(archivePath(order.database))
+        .execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', '2026-01-01')");
     EXPECT_EQ(linesOf(makeReport(order), 1).filter("incomplete").size(), 1) << "New Year's Day has not moved";
 }
 
