@@ -1,3 +1,4 @@
+#include "archivedrows.h"
 #include "domain/controllers.h"
 #include "importjob.h"
 #include "messages.h"
@@ -41,8 +42,8 @@ class CaptureImport {
 public:
     CaptureImport(const ImportJob &job, Progress &progress, LineReader &reader, const Database &db);
 
-    bool readRecords();  // False where the operator cancelled between two blocks
-    Error atCurrentLine(const Error &error) const;
+    bool readRecords();   // False where the operator cancelled between two blocks
+    Place place() const;  // at which the reading has failed
     void moveIn();
 
 private:
@@ -66,6 +67,7 @@ private:
     Moment m_importDate, m_pollDate;
     Site m_site;
     QHash<QString, Site> m_sites;  // their lines may take turns
+    std::optional<Place> m_cutRecord;
 };
 
 CaptureImport::CaptureImport(const ImportJob &job, Progress &progress, LineReader &reader, const Database &db)
@@ -98,10 +100,8 @@ qint64 CaptureImport::siteNumber() const {
     return m_reader.line().size() <= 3 ? digits(m_reader.text()) : -1;
 }
 
-/// The texts of the converter's own numbers say already what they are about.
-Error CaptureImport::atCurrentLine(const Error &error) const {
-    const bool own = error.number() >= Text::Cancelled.number && error.number() <= Text::UnexpectedEnd.number;
-    return own ? error : atLine(error, m_reader, m_site.id);
+Place CaptureImport::place() const {
+    return m_cutRecord.value_or(Place{m_reader.lineNumber(), m_reader.text(), m_site.id});
 }
 
 void CaptureImport::enterSite(const QString &id) {
@@ -119,16 +119,23 @@ bool CaptureImport::ParseSiteBlock(const QString &siteId) {
 
     if (!m_reader.next()) throw failure(Text::UnexpectedEnd);
     std::optional<CaptureLayout> layout;
-    do {
+    std::optional<Place> unclosed;  // the last record, where no "/" follows its messages
+    bool more = true;
+    for (; more; more = m_reader.next()) {
         if (m_reader.line() == blockEnd) return m_reader.next();
         const QString line = m_reader.text();
-        if (!line.contains('/') && (siteNumber() >= 0 || SplitR410CaptureLine(line))) return true;
-        if (layout)
-            add(*layout, line.split('/'), "S");
-        else
+        if (!line.contains('/') && (siteNumber() >= 0 || SplitR410CaptureLine(line))) break;
+        if (!layout) {
             layout.emplace(line);
-    } while (m_reader.next());
-    return false;
+            continue;
+        }
+        const QStringList fields = line.split('/');
+        add(*layout, fields, "S");
+        unclosed = layout->endsInMessage(fields) ? std::optional(place()) : std::nullopt;
+    }
+    m_cutRecord = unclosed;  // as the block breaks off behind it
+    if (m_cutRecord) throw failure(Text::UnrecognizedLine, m_cutRecord->line);
+    return more;
 }
 
 /// From the current line to the end of the file.
@@ -138,9 +145,11 @@ void CaptureImport::ParseR410Lines() {
     do {
         const QString line = m_reader.text();
         const auto record = SplitR410CaptureLine(line);
-        // The last line may be one of the longer kind that was cut where the shorter ends.
-        const bool cut = m_reader.isCut() && line.size() < length;
-        if (!record || cut) throw failure(Text::UnrecognizedLine, line);
+        const bool cut = record && isCutShort(line, m_reader.isCut(), line.size() < length);
+        if (!record || cut) {
+            m_site = {};  // the line's own end names it
+            throw failure(Text::UnrecognizedLine, line);
+        }
         length = line.size();
 
         if (record->siteId != m_site.id) enterSite(record->siteId);
@@ -182,7 +191,8 @@ void CaptureImport::add(const CaptureLayout &layout, const QStringList &fields, 
 }
 
 void CaptureImport::moveIn() {
-    m_staging.moveIn(m_summary, m_progress);
+    m_staging.moveIn(ArchivedRows(m_job, m_db), m_job.IgnoreCardAccountChecking ? nullptr : &m_fleet,
+                     m_summary, m_progress);
     m_fleet.save();
     WriteSummaryRecord(m_job, m_db, m_summary);
 }
@@ -209,10 +219,11 @@ ImportResult ImportTransactions(const ImportJob &job, Progress &progress, Worksp
         try {
             if (!import.readRecords()) return failed(failure(Text::Cancelled));
         } catch (const Error &error) {
-            job.log(QString("Error during Transactions Import: %1 when processing %2 file, line (%3): %4")
-                        .arg(numberAndText(error), job.file(), QString::number(reader->lineNumber()),
-                             reader->text()));
-            return failed(import.atCurrentLine(error));
+            const Place place = import.place();
+            job.log(
+                QString("Error during Transactions Import: %1 when processing %2 file, line (%3): %4")
+                    .arg(numberAndText(error), job.file(), QString::number(place.lineNumber), place.line));
+            return failed(error.number() == Text::Cancelled.number ? error : atPlace(error, job, place));
         }
         Transaction transaction(workspace);
         import.moveIn();

@@ -9,6 +9,8 @@
 namespace converter {
 
 namespace {
+constexpr qsizetype shortLine = 66, longLine = 72;  // of an R410
+
 Error unrecognized(const QString &line) {
     return failure(Text::UnrecognizedLine, line);
 }
@@ -127,7 +129,6 @@ const CaptureLayout &R410Record::layout() {
 }
 
 std::optional<R410Record> SplitR410CaptureLine(const QString &line) {
-    constexpr qsizetype shortLine = 66, longLine = 72;
     const bool isLong = line.size() == longLine;
     const auto cut = [&](int from, int to) { return line.mid(from - 1, to - from + 1); };
     const int date = int(digits(line.left(6)));
@@ -152,6 +153,21 @@ std::optional<R410Record> SplitR410CaptureLine(const QString &line) {
          padded(day.month() * 1'000'000 + day.day() * 10'000 + day.year(), 8), cut(7, 10), cut(11, 14),
          '0' + cut(16, 18), card(19, 22), card(23, 26), odometer, entry, cut(43, 44), cut(45, 46),
          cut(47, 54), isLong ? cut(55, 59) : cut(55, 58), isLong ? cut(61, 70) : cut(59, 64), "R410"}};
+}
+
+bool isCutShort(const QString &r410Line, bool lacksLineEnd, bool followsLongerLine) {
+    if (r410Line.size() != shortLine) return false;
+    if (lacksLineEnd && followsLongerLine) return true;
+
+    // The total of a cut line is the rest of the price and the leading zeros of the real total.
+    const auto number = [&](int from, int to) { return digits(r410Line.mid(from - 1, to - from + 1)); };
+    const qint64 price = number(55, 58), total = number(59, 64);
+    if (price < 0 || total % 10'000 != 0) return false;
+    const double due = double(number(47, 54) * price) / 1e6;
+    for (const double unit : {100, 1000})
+        if (std::abs(double(total) / unit - due) < 0.02) return false;
+    // Some controllers leave the total at 0. Only a price with a leading zero makes that doubtful.
+    return total != 0 || (price < 1000 && (lacksLineEnd || followsLongerLine));
 }
 
 }  // namespace converter

@@ -17,6 +17,7 @@ public:
     int field(char letter) const;  // where the letter's fields begin; -1 without the letter
     int leastFields() const { return int(m_letters.size()) + m_shift + 3; }
     bool isHeader(const QStringList &line) const { return line.last() == m_letters && !m_letters.isEmpty(); }
+    bool endsInMessage(const QStringList &line) const { return has('p') && line.size() == field('p') + 4; }
     TextEntry missing() const;  // tells the first letter that a complete record lacks, if any
 
 private:
@@ -49,5 +50,9 @@ struct R410Record {
     QStringList fields;
 };
 std::optional<R410Record> SplitR410CaptureLine(const QString &line);  // nothing for any other line
+
+/// Whether a line that can be split is what a cut has left of one of the longer kind: then its price lacks
+/// a digit, and its site is a piece of the total.
+bool isCutShort(const QString &r410Line, bool lacksLineEnd, bool followsLongerLine);
 
 }  // namespace converter

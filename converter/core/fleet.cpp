@@ -79,6 +79,13 @@ bool Fleet::IsNetworkCardTrans(const QString &driverName, const QString &card1) 
     return driverName.mid(1, 1) == ":" && !find(card1);
 }
 
+void Fleet::noteUse(const Use &use) {
+    UpdateCardOdometer(use.odometer, use.card1, use.card2, use.date);
+    UpdateCardLastDate(use.card1, use.date);
+    UpdateCardLastDate(use.card2, use.date);
+    UpdateAccountLastDate(use.account, use.date);
+}
+
 void Fleet::UpdateCardOdometer(const QString &odometer, const QString &card1, const QString &card2,
                                const Moment &date) {
     if (odometer.toDouble() == 0) return;
@@ -86,22 +93,6 @@ void Fleet::UpdateCardOdometer(const QString &odometer, const QString &card1, co
     if (!card || !isBefore(card->lastDate, date)) return;
     card->odometer = odometer;
     card->odometerChanged = true;
-}
-
-/// A card knows only the day of its last use, so that a duplicate of that day would pass for news.
-bool Fleet::isOldReading(const QString &odometer, const QString &card1, const QString &card2,
-                         const QString &siteId, const QString &transNum, const Moment &date) {
-    Card *card = usedCard(card1, card2);
-    if (!card || !isBefore(card->lastDate, date)) return false;
-    if (std::exchange(card->readingsDay, date.date) != date.date) card->readings.clear();
-    const QString fuelling = siteId + transNum;
-    const bool repeated = card->readings.contains(fuelling);
-    card->readings += fuelling;
-    if (odometer.toDouble() >= card->odometer.toDouble() || card->lastDate.date != date.date) return false;
-    return repeated ||
-           !m_db.value("SELECT 1 FROM Transactions WHERE SiteID = ? AND Date = ? AND TransNum = ?", siteId,
-                       date, transNum)
-                .isNull();
 }
 
 void Fleet::UpdateCardLastDate(const QString &number, const Moment &date) {

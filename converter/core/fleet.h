@@ -2,7 +2,6 @@
 
 #include "platform/database/database.h"
 
-#include <QSet>
 #include <unordered_map>
 
 namespace converter {
@@ -21,8 +20,13 @@ public:
         double mpgRange = 0;
         bool odometerChanged = false;
         bool lastDateChanged = false;
-        QDate readingsDay;       // the last one with a reading in this import,
-        QSet<QString> readings;  // and that day's fuellings, by site and number
+    };
+
+    /// What a stored fuelling leaves with its cards and its account.
+    struct Use {
+        QString card1, card2, account;
+        Moment date;
+        QString odometer;  // empty where the reading doesn't count
     };
 
     explicit Fleet(const Database &db) : m_db(db) {}
@@ -38,12 +42,9 @@ public:
     /// A driver's name such as "N:VISA" with a card that isn't on file.
     bool IsNetworkCardTrans(const QString &driverName, const QString &card1);
 
+    void noteUse(const Use &use);
     void UpdateCardOdometer(const QString &odometer, const QString &card1, const QString &card2,
                             const Moment &date);
-    /// The fuelling has been here before, in the database or in this import, and its card has gone on since.
-    /// Asked for each reading that would go to a card.
-    bool isOldReading(const QString &odometer, const QString &card1, const QString &card2,
-                      const QString &siteId, const QString &transNum, const Moment &date);
     void UpdateCardLastDate(const QString &number, const Moment &date);
     void UpdateAccountLastDate(const QString &number, const Moment &date);
 

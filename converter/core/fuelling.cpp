@@ -75,7 +75,7 @@ ProductFlags::ProductFlags(const Database &db) {
 bool ProductFlags::affectsMPG(const QString &prodId) const {
     const int index = prodId.toInt() - 1;
     if (index < 0 || index >= int(m_affectsMPG.size()))
-        throw Error(ErrorNumber::TypeMismatch, "Unknown product: " + prodId);
+        throw Error(ErrorNumber::TypeMismatch, text(Text::UnknownProduct).arg(prodId));
     return m_affectsMPG[index];
 }
 
@@ -115,10 +115,8 @@ void FuellingRules::apply(Fuelling &t, const CaptureLayout &layout, bool hasUser
         if (first) t.drvrName = first->shortName;
         if (const Fleet::Card *second = fleet.card(t.card2)) t.vehcName = second->shortName;
     }
-    if (ignoreCardAccountChecking) return;
-    fleet.UpdateCardLastDate(t.card1, t.moment);
-    fleet.UpdateCardLastDate(t.card2, t.moment);
-    fleet.UpdateAccountLastDate(account, t.moment);
+    // The row of a network transaction will name no account.
+    if (t.networkTrans && !ignoreCardAccountChecking) fleet.UpdateAccountLastDate(account, t.moment);
 }
 
 QString FuellingRules::reasonFor(const Fuelling &t, const CaptureLayout &layout,
@@ -137,9 +135,6 @@ void FuellingRules::checkOdometer(Fuelling &t) const {
     if (!products.affectsMPG(t.prodId)) {
         t.badOd = false;
         t.odReason = -1;
-    } else if (!t.odometer.isEmpty() && !t.badOd && !ignoreCardAccountChecking &&
-               !fleet.isOldReading(t.odometer, t.card1, t.card2, t.siteId, t.transNum, t.moment)) {
-        fleet.UpdateCardOdometer(t.odometer, t.card1, t.card2, t.moment);
     }
 }
 

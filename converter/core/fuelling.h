@@ -55,9 +55,8 @@ struct FuellingRules {
     const SystemSettings &settings;
     bool ignoreCardAccountChecking = false;
 
-    /// Fills in what the record itself doesn't say, with the reason where it is incomplete. A complete
-    /// one leaves its odometer and date with its cards and account. `hasUserIds`: the site's single
-    /// cards come with a user id in place of a second card.
+    /// Fills in what the record itself doesn't say, with the reason where it is incomplete.
+    /// `hasUserIds`: the site's single cards come with a user id in place of a second card.
     void apply(Fuelling &fuelling, const CaptureLayout &layout, bool hasUserIds) const;
 
 private:

@@ -1,3 +1,4 @@
+#include "archivedrows.h"
 #include "domain/archive.h"
 #include "gaugereport.h"
 #include "importjob.h"
@@ -16,7 +17,6 @@ constexpr int FirstManifoldTank = 51;  // the tank that stands for manifold grou
 
 /// A failure whose reason stands in the log already.
 struct LoggedError : Error {
-    using Error::Error;
     LoggedError(const Error &error) : Error(error) {}
 };
 
@@ -26,11 +26,17 @@ bool hidesSiteLine(const QString &line) {
     return cut.match(line).hasMatch();
 }
 
+/// A site line that was cut short, with that of the next poll directly behind it.
+bool isTwoSiteLines(const QString &line) {
+    static const QRegularExpression merged(R"(^[\d/ :]+\d{3}(?: \d\d/|$))");
+    return merged.match(line).hasMatch();
+}
+
 /// One run over a gauge report: site blocks with a line for each reading and delivery.
 class GaugeImport {
 public:
     GaugeImport(const ImportJob &job, Progress &progress, LineReader &reader, const Database &db)
-        : m_job(job), m_progress(progress), m_reader(reader), m_db(db) {
+        : m_job(job), m_progress(progress), m_reader(reader), m_db(db), m_archived(job, db) {
         m_summary.type = ImportSummary::Gauge;
     }
 
@@ -41,13 +47,17 @@ private:
     using Kind = ImportSummary::Kind;
 
     QDate GetLastArchiveDate() const;
+    void openTables() const;
     bool enterSite();  // False where the line names none
-    LoggedError badSiteLine() const;
+    LoggedError badSiteLine();
+    LoggedError atThisLine(const Error &error) const;
+    Error inPlainWords(const Error &error) const;
     void readBlock();
     std::optional<Kind> readEntry();  // nothing for an unknown kind
     Kind addInventory(const TankReading &reading);
     Kind addDelivery(const TankDelivery &delivery);
     Kind addReconDelivery(const ReconciledDelivery &delivery);
+    Kind adjustPlainDelivery(const DeliveryKey &key, const ReconciledDelivery &delivery);
     Kind UpdateRecord(const ReconciledDelivery &delivery);
     QString tankId(int tank);
     template <class... Args>
@@ -58,6 +68,7 @@ private:
     Progress &m_progress;
     LineReader &m_reader;
     Database m_db;
+    const ArchivedRows m_archived;
     ImportSummary m_summary;
     QDate m_lastArchiveDate;
     QString m_siteId;
@@ -66,6 +77,7 @@ private:
 
 void GaugeImport::run() {
     m_lastArchiveDate = GetLastArchiveDate();
+    openTables();
     while (m_reader.next()) {
         if (m_progress.cancelRequested()) throw failure(Text::Cancelled);
         if (!enterSite()) throw badSiteLine();
@@ -86,16 +98,40 @@ QDate GaugeImport::GetLastArchiveDate() const {
     return QDate(2000, 1, 1);
 }
 
+void GaugeImport::openTables() const {
+    try {
+        m_db.value("SELECT 1 FROM SiteTankInventory, SiteTankDeliveries LIMIT 0");
+    } catch (const Error &error) {
+        m_job.log(
+            QString("Error opening Table. System Reports ID: %1; %2").arg(error.number()).arg(error.text()));
+        throw LoggedError(error);
+    }
+}
+
 bool GaugeImport::enterSite() {
     const int site = m_reader.text().left(3).toInt();
     if (site <= 0) return false;
+    if (isTwoSiteLines(m_reader.text())) throw badSiteLine();
     m_siteId = padded(site, 3);
     return true;
 }
 
-LoggedError GaugeImport::badSiteLine() const {
+LoggedError GaugeImport::badSiteLine() {
     m_job.log("Error in Site ID");
-    return failure(Text::UnrecognizedLine, m_reader.text());
+    m_siteId.clear();
+    return atThisLine(failure(Text::UnrecognizedLine, m_reader.text()));
+}
+
+LoggedError GaugeImport::atThisLine(const Error &error) const {
+    return atPlace(error, m_job, {m_reader.lineNumber(), m_reader.text(), m_siteId});
+}
+
+/// The database tells of a missing site or tank by the names of its tables.
+Error GaugeImport::inPlainWords(const Error &error) const {
+    if (error.number() != ErrorNumber::RelatedRecordMissing) return error;
+    if (m_db.value("SELECT 1 FROM Site WHERE SiteId = ?", m_siteId).isNull())
+        return Error(error.number(), text(Text::UnknownSiteInFile) + m_siteId);
+    return Error(error.number(), text(Text::UnknownTank).arg(m_reader.text().mid(14, 2).toInt()));
 }
 
 void GaugeImport::readBlock() {
@@ -109,7 +145,7 @@ void GaugeImport::readBlock() {
             m_job.log("Unknown Entry in Tank Gauge Data File.  Entry is skipped");
     }
     m_job.log("Unexpected end of file");
-    throw LoggedError(failure(Text::UnexpectedEnd));
+    throw atThisLine(failure(Text::UnexpectedEnd));
 }
 
 std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
@@ -128,7 +164,7 @@ std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
         m_job.log(QString("Exception occurred in TxtConverter.%1. %2%3 System Reports ID: %4; %5")
                       .arg(routine, place(), kind == "i201" ? " " : "", QString::number(error.number()),
                            error.text()));
-        throw LoggedError(atLine(error, m_reader, m_siteId));
+        throw atThisLine(inPlainWords(error));
     }
 }
 
@@ -138,34 +174,53 @@ bool GaugeImport::insert(const QString &sql, const Args &...args) {
 }
 
 ImportSummary::Kind GaugeImport::addInventory(const TankReading &reading) {
+    const QString tank = tankId(reading.tank);
+    if (m_archived.hasReading(m_siteId, tank, reading.moment)) return Kind::Duplicate;
     const bool added = insert(
         "INSERT INTO SiteTankInventory (SiteID, TankID, InventoryDate, InventoryTime, InventoryGross,"
         " InventoryNet, Ullage, ProductHeight, WaterHeight, Temperature, WaterVolume, UseInRec)"
         " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, TRUE)",
-        m_siteId, tankId(reading.tank), reading.moment, reading.time, reading.gross, reading.net,
-        reading.ullage, reading.productHeight, reading.waterHeight, reading.temperature, reading.waterVolume);
+        m_siteId, tank, reading.moment, reading.time, reading.gross, reading.net, reading.ullage,
+        reading.productHeight, reading.waterHeight, reading.temperature, reading.waterVolume);
     return added ? Kind::InventoryRec : Kind::Duplicate;
 }
 
 ImportSummary::Kind GaugeImport::addDelivery(const TankDelivery &delivery) {
-    const bool archived = delivery.end.date < m_lastArchiveDate ||
-                          (delivery.end.date == m_lastArchiveDate && delivery.end.time == QTime(0, 0));
-    if (archived) return Kind::DeliveryDup;
+    const bool isOld = delivery.end.date < m_lastArchiveDate ||
+                       (delivery.end.date == m_lastArchiveDate && delivery.end.time == QTime(0, 0));
+    if (isOld) return Kind::DeliveryDup;
+    const DeliveryKey key{m_siteId, tankId(delivery.tank), delivery.start, delivery.end};
+    if (key.isIn(m_db) || m_archived.hasDelivery(key)) return Kind::DeliveryDup;
     const bool added = insert(
         "INSERT INTO SiteTankDeliveries (SiteID, TankID, DeliveryDate, StartTime, DeliveryTime,"
         " Delivered, DeliveredNet, DeliveredWater) VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
-        m_siteId, tankId(delivery.tank), delivery.end, delivery.start, delivery.endTime, delivery.delivered,
+        m_siteId, key.tankId, delivery.end, delivery.start, delivery.endTime, delivery.delivered,
         delivery.deliveredNet, delivery.deliveredWater);
     return added ? Kind::DeliveryRec : Kind::DeliveryDup;
 }
 
 ImportSummary::Kind GaugeImport::addReconDelivery(const ReconciledDelivery &delivery) {
+    const DeliveryKey key{m_siteId, QString::number(delivery.tank), delivery.start, delivery.end};
+    if (m_archived.hasDelivery(key)) return Kind::DeliveryDup;
+    if (key.start.time != key.end.time && key.isIn(m_db, key.end)) return adjustPlainDelivery(key, delivery);
     const bool added = insert(
         "INSERT INTO SiteTankDeliveries (SiteID, TankID, DeliveryDate, StartTime, DeliveryTime,"
         " Delivered, DeliveredNet, ChangedOrRecGauge) VALUES (?, ?, ?, ?, ?, ?, ?, TRUE)",
-        m_siteId, QString::number(delivery.tank), delivery.start, delivery.startTime, delivery.endTime,
-        delivery.delivered, delivery.deliveredNet);
+        m_siteId, key.tankId, delivery.start, delivery.startTime, delivery.end.time, delivery.delivered,
+        delivery.deliveredNet);
     return added ? Kind::DeliveryRec : UpdateRecord(delivery);
+}
+
+/// The row becomes what it would be had the delivery come reconciled, unless the operator has corrected it.
+ImportSummary::Kind GaugeImport::adjustPlainDelivery(const DeliveryKey &key,
+                                                     const ReconciledDelivery &delivery) {
+    const qint64 adjusted = m_db.execute(
+        "UPDATE OR IGNORE SiteTankDeliveries"
+        " SET DeliveryDate = ?, StartTime = ?, Delivered = ?, DeliveredNet = ?, ChangedOrRecGauge = TRUE"
+        " WHERE SiteID = ? AND TankID = ? AND DeliveryDate = ? AND ChangedOrRecGauge IS NOT TRUE",
+        key.start, delivery.startTime, delivery.delivered, delivery.deliveredNet, key.siteId, key.tankId,
+        key.end);
+    return adjusted ? Kind::Other : Kind::DeliveryDup;
 }
 
 /// A reconciled delivery that comes again, with the gauge's latest figures.
@@ -174,10 +229,10 @@ ImportSummary::Kind GaugeImport::UpdateRecord(const ReconciledDelivery &delivery
         // Databases of earlier versions hold the start with its date.
         const qint64 updated = m_db.execute(
             "UPDATE SiteTankDeliveries SET Delivered = ?, DeliveredNet = ?, ChangedOrRecGauge = TRUE"
-            " WHERE SiteID = ? AND TankID = ? AND DeliveryDate = ? AND StartTime IN (?, ?) AND DeliveryTime "
-            "= ?",
+            " WHERE SiteID = ? AND TankID = ? AND DeliveryDate = ?"
+            " AND StartTime IN (?, ?) AND DeliveryTime = ?",
             delivery.delivered, delivery.deliveredNet, m_siteId, QString::number(delivery.tank),
-            delivery.start, delivery.startTime, delivery.start, delivery.endTime);
+            delivery.start, delivery.startTime, delivery.start, delivery.end.time);
         if (updated != 1)
             m_job.log(
                 "Exception occurred in TxtConverter.UpdateRecord. \r\n"
@@ -203,10 +258,11 @@ QString GaugeImport::tankId(int tank) {
     const QString source = "Exception occurred in TxtConverter.GetManifoldGroupMasterTank. " + place();
     if (masters.isEmpty()) {
         m_job.log(QString("%1 No tanks configured for manifold group %2").arg(source).arg(tank));
-        throw LoggedError(ManifoldError, QString("No tanks configured for Manifold Group %1").arg(tank));
+        throw atThisLine(
+            Error(ManifoldError, QString("No tanks configured for Manifold Group %1").arg(tank)));
     }
     m_job.log(QString("%1 Too many tanks configured for manifold group %2").arg(source).arg(tank));
-    throw LoggedError(ManifoldError, "Too many tanks configured as master for group x");
+    throw atThisLine(Error(ManifoldError, "Too many tanks configured as master for group x"));
 }
 }  // namespace
 

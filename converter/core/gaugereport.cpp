@@ -94,7 +94,8 @@ ReconciledDelivery ParseReconDelivery(const QString &line) {
     ReconciledDelivery delivery;
     delivery.start = fields.moment(17);
     delivery.startTime = fields.time(23);
-    delivery.endTime = fields.time(33);
+    const QTime endTime = fields.time(33);
+    delivery.end = {delivery.start.date.addDays(endTime < delivery.startTime ? 1 : 0), endTime};
     delivery.tank = fields.whole(15, 2);
     delivery.delivered = fields.number(53, 3);
     delivery.deliveredNet = fields.number(61, 3);

@@ -26,8 +26,8 @@ struct TankDelivery {
 TankDelivery ParseDelivery(const QString &line);  // "i202"
 
 struct ReconciledDelivery {
-    Moment start;
-    QTime startTime, endTime;
+    Moment start, end;
+    QTime startTime;
     int tank = 0;
     double delivered = 0, deliveredNet = 0;
 };

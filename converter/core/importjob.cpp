@@ -1,7 +1,6 @@
 #include "importjob.h"
 
 #include "platform/system/files.h"
-#include "textfile.h"
 #include "textlog.h"
 
 namespace converter {
@@ -43,10 +42,12 @@ ImportResult failed(const Error &error) {
     return {error.number(), error.text(), 0};
 }
 
-Error atLine(const Error &error, const LineReader &reader, const QString &siteId) {
-    return Error(error.number(), QString("%1\nLine %2, site %3: %4")
-                                     .arg(error.text(), QString::number(reader.lineNumber()), siteId,
-                                          reader.text().left(1000)));
+Error atPlace(const Error &error, const ImportJob &job, const Place &place) {
+    const QString site = place.siteId.isEmpty() ? QString() : text(Text::OfSite).arg(place.siteId);
+    const QString where =
+        text(Text::PlaceInFile)
+            .arg(actualPath(job.file()), QString::number(place.lineNumber), site, place.line.left(1000));
+    return Error(error.number(), error.text() + '\n' + where + '\n' + text(Text::FileWaits));
 }
 
 QString numberAndText(const Error &error) {

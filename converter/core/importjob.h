@@ -8,8 +8,6 @@
 
 namespace converter {
 
-class LineReader;
-
 /// What an import works on, as the callers of the component set it.
 struct ImportJob {
     QString HFWDBPath;  // the main database: its folder and name
@@ -55,8 +53,15 @@ ImportResult nothingToImport(const ImportJob &job, ImportSummary::Type type);
 /// Leaves the summary in the text log and in TransProcessed. One that can't be written doesn't end the run.
 void WriteSummaryRecord(const ImportJob &job, Database &db, const ImportSummary &summary);
 ImportResult failed(const Error &error);
-/// The failure with the line that it is about, for the operator, who sees nothing but its text.
-Error atLine(const Error &error, const LineReader &reader, const QString &siteId);
+
+/// The line of a polled file at which its import stops.
+struct Place {
+    int lineNumber = 0;
+    QString line;
+    QString siteId;  // empty where the line belongs to none
+};
+/// The failure with its place and the way out, for the operator, who sees nothing but its text.
+Error atPlace(const Error &error, const ImportJob &job, const Place &place);
 QString numberAndText(const Error &error);
 
 }  // namespace converter

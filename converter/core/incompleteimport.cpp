@@ -1,3 +1,4 @@
+#include "archivedrows.h"
 #include "domain/sale.h"
 #include "fuelling.h"
 #include "importjob.h"
@@ -44,8 +45,8 @@ QString moveStatement(const Database &db) {
             if (name == completedFields[i].first) values.last() = QString("?%1").arg(i + 1);
     }
     return QString(
-               "INSERT INTO Transactions (%1) SELECT %2 FROM TransIncomplete WHERE rowid = ?%3 ON CONFLICT "
-               "DO NOTHING")
+               "INSERT INTO Transactions (%1) SELECT %2 FROM TransIncomplete WHERE rowid = ?%3"
+               " ON CONFLICT DO NOTHING")
         .arg(names.join(", "), values.join(", "))
         .arg(std::size(completedFields) + 1);
 }
@@ -65,6 +66,7 @@ public:
           m_settings(GetSystemSettings(db)),
           m_products(db),
           m_fleet(db),
+          m_archived(job, db),
           m_move(moveStatement(db)),
           m_importDate(QDateTime::currentDateTime()) {}
 
@@ -86,6 +88,7 @@ private:
     const SystemSettings m_settings;
     const ProductFlags m_products;
     Fleet m_fleet;
+    const ArchivedRows m_archived;
     const QString m_move;
     const Value m_importDate;
 };
@@ -127,17 +130,13 @@ ImportSummary::Kind IncompleteImport::MoveIncompleteRecord(const Row &row) {
     std::vector<Value> values;
     for (const auto &[name, value] : completedFields) values.push_back(completed.*value);
     values.push_back(row["rowid"]);
-    if (!m_db.executeWith(m_move, values)) {
+    if (m_archived.hasFuelling(row["SiteID"], date, row["TransNum"]) || !m_db.executeWith(m_move, values)) {
         keep(row, text(Text::WouldDuplicate));
         return ImportSummary::Duplicate;
     }
     m_db.execute("DELETE FROM TransIncomplete WHERE rowid = ?", row["rowid"]);
-    if (checking && !network) {
-        if (readingCounts) m_fleet.UpdateCardOdometer(completed.odometer.toString(), card1, card2, date);
-        m_fleet.UpdateCardLastDate(card1, date);
-        m_fleet.UpdateCardLastDate(card2, date);
-        m_fleet.UpdateAccountLastDate(account.number, date);
-    }
+    const QString reading = readingCounts ? completed.odometer.toString() : QString();
+    if (checking && !network) m_fleet.noteUse({card1, card2, account.number, date, reading});
     return ImportSummary::Successful;
 }
 

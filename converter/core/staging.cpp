@@ -1,5 +1,6 @@
 #include "staging.h"
 
+#include "archivedrows.h"
 #include "messages.h"
 
 namespace converter {
@@ -47,27 +48,58 @@ void Staging::finish() {
     if (std::exchange(m_open, false)) m_db.execute("RELEASE polled");
 }
 
-void Staging::moveIn(ImportSummary &summary, Progress &progress) {
+void Staging::moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &summary, Progress &progress) {
     constexpr qint64 step = 10'000;  // rows between two looks at a wish to cancel
     const QString fields = fieldNames();
     const QString polled =
         " (" + fields + ") SELECT " + fields + " FROM temp.Polled WHERE rowid > ? AND rowid <= ? AND ";
     const QString toTransactions =
         "INSERT INTO Transactions" + polled + "Reason IS NULL ON CONFLICT DO NOTHING";
-    const QString toIncomplete = "INSERT INTO TransIncomplete" + polled +
-                                 "Reason IS NOT NULL AND NOT EXISTS"
-                                 " (SELECT 1 FROM TransIncomplete WHERE TextRec = Polled.TextRec)";
+    const QString toIncomplete =
+        "INSERT INTO TransIncomplete" + polled +
+        "Reason IS NOT NULL"
+        " AND NOT EXISTS (SELECT 1 FROM TransIncomplete WHERE TextRec = Polled.TextRec)"
+        " AND NOT EXISTS (SELECT 1 FROM Transactions"
+        " WHERE SiteID = Polled.SiteID AND Date = Polled.Date AND TransNum = Polled.TransNum)";
     const qint64 before = progress.value(), rest = progress.maximum() - before;
     qint64 successful = 0, unsuccessful = 0;
     for (qint64 first = 0; first < m_rows; first += step) {
         if (progress.cancelRequested()) throw failure(Text::Cancelled);
-        successful += m_db.execute(toTransactions, first, first + step);
+        dropArchived(archived, first, first + step);
+        const qint64 added = m_db.execute(toTransactions, first, first + step);
+        if (fleet) noteUses(*fleet, added);
+        successful += added;
         unsuccessful += m_db.execute(toIncomplete, first, first + step);
         progress.advance(before + rest * std::min(first + step, m_rows) / m_rows);
     }
     summary.count(ImportSummary::Successful, successful);
     summary.count(ImportSummary::Unsuccessful, unsuccessful);
     summary.count(ImportSummary::Duplicate, m_records - successful - unsuccessful);
+}
+
+void Staging::dropArchived(const ArchivedRows &archived, qint64 after, qint64 last) {
+    const Value lastDate = archived.lastFuellingDate();
+    if (lastDate.isNull()) return;
+    QStringList rows;
+    for (const Row &row : m_db.read("SELECT rowid, SiteID, Date, TransNum FROM temp.Polled"
+                                    " WHERE rowid > ? AND rowid <= ? AND Date <= ?",
+                                    after, last, lastDate))
+        if (archived.hasFuelling(row[1], row[2], row[3])) rows += row[0].toString();
+    m_db.execute("DELETE FROM temp.Polled WHERE rowid IN (SELECT value FROM json_each(?))",
+                 '[' + rows.join(',') + ']');
+}
+
+/// From the rows that Transactions has just got, which are its last. So a duplicate changes no card.
+void Staging::noteUses(Fleet &fleet, qint64 newRows) const {
+    for (const Row &row : m_db.read(
+             "SELECT Card1, Card2, AcctNum, Date, iif(ODReason IS NULL, Odometer, NULL) FROM Transactions"
+             " WHERE rowid > (SELECT max(rowid) FROM Transactions) - ? ORDER BY rowid",
+             newRows)) {
+        const auto field = [&](int index) { return row.text(index).toString(); };
+        const QUtf8StringView date = row.text(3);
+        fleet.noteUse(
+            {field(0), field(1), field(2), Moment::fromIso({date.data(), date.size()}).value(), field(4)});
+    }
 }
 
 }  // namespace converter

@@ -6,6 +6,8 @@
 
 namespace converter {
 
+class ArchivedRows;
+
 /// Keeps the fuellings of a run apart until its file is read to the end, so that others find the
 /// database locked only for the moment in which all of them move in.
 class Staging {
@@ -16,11 +18,15 @@ public:
 
     void add(const Fuelling &fuelling);
     void finish();  // nothing more comes
-    /// Within a transaction: to Transactions or TransIncomplete, where they aren't there already. Takes
-    /// the progress from where it stands to its end.
-    void moveIn(ImportSummary &summary, Progress &progress);
+    /// Within a transaction: to Transactions or TransIncomplete, unless they stand there or in the archive.
+    /// The fleet, if any, learns of those that come into Transactions. Takes the progress from where it
+    /// stands to its end.
+    void moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &summary, Progress &progress);
 
 private:
+    void dropArchived(const ArchivedRows &archived, qint64 after, qint64 last);
+    void noteUses(Fleet &fleet, qint64 newRows) const;
+
     Database m_db;
     QString m_insert;
     bool m_open = false;

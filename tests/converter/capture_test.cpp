@@ -1,6 +1,13 @@
+#include "domain/archive.h"
 #include "fleetdatabase.h"
+#include "platform/database/bulk.h"
+#include "platform/system/files.h"
 
 #include <gtest/gtest.h>
+
+#include <QFile>
+#include <QThread>
+#include <thread>
 
 namespace {
 const QString bySite =
@@ -46,6 +53,41 @@ TEST(CaptureImport, BringsInADayOfEverySite) {
     EXPECT_EQ(db.row(lastSummary), "1|82|0|0|76|6");
     EXPECT_EQ(db.row("SELECT (SELECT count(*) FROM Transactions), (SELECT count(*) FROM TransIncomplete)"),
               "128|5");
+
+    // The records move in 10,000 at a time.
+    EXPECT_EQ(import(db, longPoll(10'001)).errText, "");
+    EXPECT_EQ(db.row(lastSummary), "2|10001|10001|0|0|0");
+}
+
+TEST(CaptureImport, CountsWhatIsArchivedAsDuplicates) {
+    const FleetDatabase db;
+    import(db, sample("r410.trn"));
+    db.open().execute("DELETE FROM Transactions WHERE TransNum = '1441'");
+    db.archive("Transactions", "Time < '14:00'");
+    db.open().execute("DELETE FROM Card WHERE CardNumber = '1004'");  // its fuellings would be incomplete
+    EXPECT_EQ(import(db, sample("r410.trn")).errText, "");
+    EXPECT_EQ(db.row(lastSummary), "2|59|1|0|56|2");
+    EXPECT_EQ(db.row("SELECT TransNum FROM Transactions WHERE Time < '14:00'"), "1441");
+
+    db.write("Arch Of HFW.mdb", QByteArray(4096, 'x'));
+    EXPECT_TRUE(import(db, sample("r410.trn")).errText.contains("Arch Of HFW.mdb"));
+}
+
+TEST(CaptureImport, SeesWhatIsArchivedWhileItWaitsForTheDatabase) {
+    const FleetDatabase db;
+    import(db, longPoll(3));
+    Workspace workspace;
+    Transaction moving(workspace);
+    Database main = workspace.open(db.job().database());
+    main.value("SELECT 1");  // takes the lock
+    std::thread importing([&] { import(db, longPoll(4)); });
+    QThread::msleep(300);
+    QFile::copy(programFolder() + "archTmpl.dat", archivePath(main.path()));
+    copyRows(main, workspace.open(archivePath(main.path())), "Transactions", "TRUE", {});
+    main.execute("DELETE FROM Transactions");
+    moving.commit();
+    importing.join();
+    EXPECT_EQ(db.row(lastSummary), "2|4|1|0|3|0");
 }
 
 struct RecordCase {
@@ -134,7 +176,8 @@ TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
         {good + "2/I/02302026/0816/1235/1001/01/12500/x", ErrorNumber::TypeMismatch,
          "Not a date and time: 02302026 0816"},
         {good + "2/I/03122026/0816/1235/1001/01/12#00/x", ErrorNumber::TypeMismatch, "Not a number: 12#00"},
-        {good + "2/I/03122026/0816/1235/1001/99/12500/x", ErrorNumber::TypeMismatch, "Unknown product: 99"},
+        {good + "2/I/03122026/0816/1235/1001/99/12500/x", ErrorNumber::TypeMismatch,
+         "The product 99 is none of the products 01 to 32."},
         {good + "2/I/03122026/0816/12345678901/1001/01/12500/x", ErrorNumber::TextTooLong,
          "The text for TransNum is too long."},
         {good + QByteArray(100'000, 'x'), ErrorNumber::Overflow, "Line 4 is too long"},
@@ -143,12 +186,13 @@ TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
     for (const auto &c : cases) {
         const ImportResult result = import(db, c.content);
         EXPECT_EQ(result.errNumber, c.number);
-        const bool ownText = c.number >= 8500;  // the others tell the operator where to look
         EXPECT_EQ(result.errText.section('\n', 0, 0), c.text);
-        EXPECT_EQ(result.errText.contains("\nLine 4, site 007: "), !ownText) << result.errText.toStdString();
         EXPECT_TRUE(db.log().contains(
             QString("Error during Transactions Import: %1, %2 when").arg(c.number).arg(c.text)));
     }
+    EXPECT_TRUE(import(db, cases[1].content).errText.contains("r7300.trn, line 5, site 088:\n88\n"));
+    EXPECT_TRUE(import(db, r410 + "\r\n" + r410.left(44) + "00" + r410.mid(46))
+                    .errText.contains("r7300.trn, line 2, site 003:\n2603"));
     EXPECT_EQ(db.rows(fuellings + " UNION ALL SELECT 1, 1, 1, 1, 1, 1 FROM TransProcessed"), QStringList());
     EXPECT_EQ(db.rows("SELECT * FROM Card WHERE LastDate IS NOT NULL"), QStringList());
 }
@@ -163,18 +207,23 @@ TEST(CaptureImport, EndsABlockWithoutAnEndLineWhereTheNextBegins) {
     EXPECT_EQ(db.row("SELECT SiteID FROM Transactions ORDER BY 1"), "003\n007\n012");
 }
 
-TEST(CaptureImport, LetsNoDuplicateWindAnOdometerBack) {
+TEST(CaptureImport, LetsNoDuplicateChangeItsCard) {
     const QByteArray header = "7\r\n/bcdfhk\r\n", morning = "1/I/03122026/0815/1/3001/01/12500/50100/x\r\n",
                      evening = "2/I/03122026/1815/2/3001/01/12500/50400/x\r\n",
-                     corrected = "3/I/03122026/1915/3/3001/01/12500/50390/x\r\n";
+                     corrected = "3/I/03122026/1915/3/3001/01/12500/50390/x\r\n",
+                     mistyped = "4/I/03122026/0800/4/3001/01/12500/850120/x\r\n";
     const FleetDatabase db;
     for (const auto &[records, odometer] :
          {std::pair<QByteArray, const char *>(morning + evening + morning, "50400"),
           {morning, "50400"},
-          {corrected, "50390"}}) {
+          {mistyped + corrected, "50390"},
+          {mistyped + corrected, "50390"}}) {
         EXPECT_EQ(import(db, header + records).errText, "");
         EXPECT_EQ(db.row("SELECT Odometer FROM Card WHERE CardNumber = '3001'"), odometer);
     }
+    db.open().execute("UPDATE Card SET Odometer = NULL, LastDate = NULL");  // given to another vehicle
+    import(db, header + morning);
+    EXPECT_EQ(db.row("SELECT Odometer, LastDate FROM Card WHERE CardNumber = '3001'"), "|");
 }
 
 /// Whatever is left of a file gives the same amounts as the whole of it, or nothing.
@@ -192,6 +241,47 @@ TEST(CaptureImport, ReadsNoWrongAmountFromAFileCutShort) {
             for (const QString &row : db.rows(fuellings))
                 EXPECT_TRUE(expected.contains(row)) << size << ": " << row.toStdString();
         }
+    }
+}
+
+/// The next poll ends the line of a cut file before it adds its own.
+TEST(CaptureImport, TellsACutRecordFromAWholeOneThatLooksLikeIt) {
+    const QByteArray r410 = "26031208150312010010012001005000??????????0101", header = "7\r\n/bcdfhp\r\n",
+                     record = "1/I/03122026/0815/1/1001/01/12500/||||||||///SERVICE";
+    const std::pair<QByteArray, bool> cases[] = {
+        {r410 + "00100000"
+                "03859"
+                "0"
+                "000003",
+         false},  // of a total of 385.90
+        {r410 + "00100000"
+                "03859"
+                "0"
+                "000003\r\n",
+         false},
+        {r410 + "00100000"
+                "03850"
+                "0"
+                "000003",
+         false},
+        {r410 + "00025000"
+                "4000"
+                "010000"
+                "03",
+         true},  // for exactly 100.00
+        {r410 + "00025000"
+                "0385"
+                "000000"
+                "03\r\n",
+         true},
+        {header + record, false},
+        {header + record + "\r\n" + header + "***END***\r\n", false},
+        {header + record + "\r\n***END***\r\n", true},
+        {header + record + '/', true},
+    };
+    for (const auto &[content, isWhole] : cases) {
+        const FleetDatabase db;
+        EXPECT_EQ(import(db, content).errNumber, isWhole ? 0 : 8501) << content.constData();
     }
 }
 

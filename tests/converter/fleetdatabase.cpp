@@ -1,5 +1,7 @@
 #include "fleetdatabase.h"
 
+#include "domain/archive.h"
+#include "platform/database/bulk.h"
 #include "platform/database/schematext.h"
 #include "platform/system/component.h"
 #include "platform/system/files.h"
@@ -86,6 +88,17 @@ void FleetDatabase::failCommitsAfter(const QString &change) const {
     db.execute(
         "CREATE TABLE Trap (Id INTEGER PRIMARY KEY, Next REFERENCES Trap DEFERRABLE INITIALLY DEFERRED)");
     db.execute("CREATE TRIGGER Trap AFTER " + change + " BEGIN INSERT INTO Trap (Next) VALUES (-1); END");
+}
+
+void FleetDatabase::archive(const QString &table, const QString &condition) const {
+    const QString path = archivePath(job().database());
+    QFile::copy(programFolder() + "archTmpl.dat", path);
+    Workspace workspace;
+    Transaction moving(workspace);
+    Database main = workspace.open(job().database());
+    copyRows(main, workspace.open(path), table, condition, {});
+    main.execute("DELETE FROM " + table + " WHERE " + condition);
+    moving.commit();
 }
 
 QString FleetDatabase::log() const {

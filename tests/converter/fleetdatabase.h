@@ -16,6 +16,8 @@ public:
     ImportJob job(const QString &file = {}) const;  // on a file of the folder
     QString write(const QString &name, const QByteArray &content) const;
     QString log() const;
+    /// Moves the rows of a table that meet the condition into the archive, which it makes.
+    void archive(const QString &table, const QString &condition = "TRUE") const;
     void failCommitsAfter(const QString &change) const;  // as a trigger names it: "INSERT ON Card"
 
     /// The rows of a query, their fields separated by "|".

@@ -62,6 +62,11 @@ TEST(GaugeImport, RefusesALineThatWasCutWithTheNextPollBehindIt) {
             EXPECT_NE(import(db, "012\r\n" + reading + line.left(cut) + next).errNumber, 0)
                 << line.left(cut).constData();
         }
+    for (const QByteArray &siteLine : {QByteArray("003 03/13/26 02:15"), QByteArray("003")})
+        for (qsizetype cut = 1; cut <= 18; ++cut) {
+            const QByteArray merged = QByteArray("012 03/13/26 02:14").left(cut) + siteLine + "\r\n";
+            EXPECT_EQ(import(db, merged + reading + "***END***\r\n").errNumber, 8501) << merged.constData();
+        }
     EXPECT_NE(import(db, block(reading + "***EN003\r\n" + reading)).errNumber, 0);
     EXPECT_NE(import(db, block(reading.left(64) + "12\r\n")).errNumber, 0);
     EXPECT_EQ(db.row(stored), "0|0");
@@ -77,13 +82,40 @@ TEST(GaugeImport, UpdatesAReconciledDeliveryThatComesAgain) {
     EXPECT_EQ(db.row(lastSummary), "3|1|0|0|0|0");
 }
 
-TEST(GaugeImport, PassesOverDeliveriesThatAreArchived) {
+TEST(GaugeImport, KeepsOneRowForADeliveryThatComesPlainAndAdjusted) {
+    const auto overMidnight = [](QByteArray entry) {
+        return entry.replace("26031208002603120830", "26031123502603120020");
+    };
+    const QString amounts = "SELECT Delivered FROM SiteTankDeliveries";
+    for (const auto &[plain, adjusted] :
+         {std::pair(delivery, reconciled), {overMidnight(delivery), overMidnight(reconciled)}})
+        for (const auto &[first, second] : {std::pair(plain, adjusted), {adjusted, plain}}) {
+            const FleetDatabase db, archived;
+            for (const QByteArray &entry : {first, second, first}) import(db, block(entry));
+            EXPECT_EQ(db.row(amounts), "3200.12");
+
+            import(archived, block(reading + first));
+            for (const char *table : {"SiteTankInventory", "SiteTankDeliveries"}) archived.archive(table);
+            EXPECT_EQ(import(archived, block(reading + first + second)).errText, "");
+            EXPECT_EQ(archived.row(lastSummary), "3|3|1|0|0|2");
+        }
+
+    const FleetDatabase db;
+    import(db, block(delivery));
+    db.open().execute("UPDATE SiteTankDeliveries SET Delivered = 3150, ChangedOrRecGauge = TRUE");
+    import(db, block(reconciled));
+    EXPECT_EQ(db.row(amounts), "3150") << "as the operator has corrected it";
+}
+
+TEST(GaugeImport, PassesOverPlainDeliveriesBeforeTheLastArchiveDate) {
     for (const auto &[archived, expected] :
          {std::pair(QDate(2026, 3, 13), "0|0"), {QDate(2026, 3, 12), "0|1"}}) {
         const FleetDatabase db;
         Schema(db.open()).setProperty("LastArchiveDate", archived);
         import(db, block(delivery));
         EXPECT_EQ(db.row(stored), expected);
+        import(db, block(reconciled));
+        EXPECT_EQ(db.row(stored), "0|1");
     }
 }
 
@@ -108,7 +140,13 @@ TEST(GaugeImport, LeavesNothingOfAFileThatItCantRead) {
         EXPECT_EQ(import(db, c.content).errNumber, c.number) << c.logged;
         EXPECT_TRUE(db.log().contains(c.logged)) << c.logged;
     }
-    EXPECT_TRUE(import(db, cases[3].content).errText.contains("\nLine 3, site 012: i201"));
+    EXPECT_TRUE(import(db, cases[3].content).errText.contains("Gauge.dat, line 3, site 012:\ni201"));
+    EXPECT_TRUE(import(db, cases[4].content).errText.startsWith("Tank 9 has not been entered"));
+    EXPECT_TRUE(import(db, "088\r\n" + reading).errText.startsWith("Data from unknown Site"));
     EXPECT_EQ(db.row(stored), "0|0");
     EXPECT_EQ(db.rows("SELECT * FROM TransProcessed"), QStringList());
+
+    db.open().execute("DROP TABLE SiteTankDeliveries");
+    EXPECT_EQ(import(db, block(reading)).errNumber, ErrorNumber::TableNotFound);
+    EXPECT_TRUE(db.log().contains("Error opening Table. System Reports ID: "));
 }

@@ -46,6 +46,7 @@ TEST(IncompleteImport, GivesTheOthersAFreshReason) {
         {"Card1 = '77'", "Unknown Card 1: 77"},
         {"Card2 = '88'", "Unknown Card 2: 88"},
         {"TransNum = '1'", "Would create duplicated record"},
+        {"TransNum = '0'", "Would create duplicated record"},  // in the archive
         {"Qty = 0", "old"},
     };
     for (const auto &[change, reason] : cases) {
@@ -53,6 +54,8 @@ TEST(IncompleteImport, GivesTheOthersAFreshReason) {
         const QString insert =
             "INSERT INTO %1 (SiteID, TransNum, Date, Time, Card1, ProdId, Qty, PPG, Reason)"
             " VALUES ('007', '%2', '2026-03-12 08:15:00', '08:15:00', '1001', '01', 12.5, 3.859, 'old')";
+        db.open().execute(insert.arg("Transactions", "0"));
+        db.archive("Transactions");
         db.open().execute(insert.arg("Transactions", "1"));
         db.open().execute(insert.arg("TransIncomplete", "2"));
         db.open().execute(QString("UPDATE TransIncomplete SET ") + change);
@@ -73,5 +76,6 @@ TEST(IncompleteImport, NamesTheRecordThatStopsItAndTakesNothingFromADuplicate) {
 
     db.open().execute("UPDATE TransIncomplete SET ProdId = '99'");
     EXPECT_EQ(importAgain(db).errText,
-              "Unknown product: 99\nIncomplete transaction 41 of site 007, 2026-03-12 08:15:00, card 3001");
+              "The product 99 is none of the products 01 to 32.\n"
+              "Incomplete transaction 41 of site 007, 2026-03-12 08:15:00, card 3001");
 }

@@ -151,7 +151,11 @@ bool History::keep(const QString &siteId, const simsite::Fuelling &sold, const Q
     m_rules.apply(fuelling, withoutNames, false);
 
     const bool isComplete = fuelling.reason.isEmpty();
-    if (!isComplete) fuelling.pollDate = fuelling.importDate;
+    if (isComplete)
+        m_owners.noteUse({fuelling.card1, fuelling.card2, fuelling.acctNum, fuelling.moment,
+                          fuelling.odReason ? QString() : fuelling.odometer});
+    else
+        fuelling.pollDate = fuelling.importDate;
     std::vector<std::pair<QString, Value>> fields;
     for (const auto &[name, value] : converter::fuellingFields()) fields.emplace_back(name, value(fuelling));
     addRow(m_db, isComplete ? "Transactions" : "TransIncomplete", fields);

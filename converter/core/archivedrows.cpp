@@ -1,0 +1,40 @@
+#include "archivedrows.h"
+
+#include "domain/archive.h"
+#include "platform/database/schema.h"
+#include "platform/system/files.h"
+
+namespace converter {
+
+ArchivedRows::ArchivedRows(const ImportJob &job, const Database &main) {
+    main.value("SELECT 1");  // takes the lock
+    const QString path = archivePath(job.database());
+    if (!fileExists(path)) return;
+    m_archive = Workspace().open(path, Workspace::ReadOnly);
+    m_reading.emplace(m_archive);
+    const Schema schema(m_archive);
+    m_hasFuellings = schema.hasTable("Transactions");
+    m_hasReadings = schema.hasTable("SiteTankInventory");
+    m_hasDeliveries = schema.hasTable("SiteTankDeliveries");
+}
+
+Value ArchivedRows::lastFuellingDate() const {
+    return m_hasFuellings ? m_archive.value("SELECT max(Date) FROM Transactions") : Value();
+}
+
+bool ArchivedRows::hasFuelling(const Value &siteId, const Value &date, const Value &transNum) const {
+    constexpr auto find = "SELECT 1 FROM Transactions WHERE SiteID = ? AND Date = ? AND TransNum = ?";
+    return m_hasFuellings && !m_archive.value(find, siteId, date, transNum).isNull();
+}
+
+bool ArchivedRows::hasReading(const QString &siteId, const QString &tankId, const Moment &date) const {
+    constexpr auto find =
+        "SELECT 1 FROM SiteTankInventory WHERE SiteID = ? AND TankID = ? AND InventoryDate = ?";
+    return m_hasReadings && !m_archive.value(find, siteId, tankId, date).isNull();
+}
+
+bool ArchivedRows::hasDelivery(const DeliveryKey &delivery) const {
+    return m_hasDeliveries && delivery.isIn(m_archive);
+}
+
+}  // namespace converter

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "deliverykey.h"
+#include "importjob.h"
+
+namespace converter {
+
+/// What has moved from a main database into its archive, and must not be imported again.
+///
+/// It lives within a transaction on the main database, whose lock it takes before it looks at the archive.
+/// An archiving needs that lock to remove a row and commits the archive first, so each row is found in
+/// one of the two.
+class ArchivedRows {
+public:
+    ArchivedRows(const ImportJob &job, const Database &main);  // an archive that can't be read is an Error
+
+    Value lastFuellingDate() const;  // Null without any
+    bool hasFuelling(const Value &siteId, const Value &date, const Value &transNum) const;
+    bool hasReading(const QString &siteId, const QString &tankId, const Moment &date) const;
+    bool hasDelivery(const DeliveryKey &delivery) const;
+
+private:
+    Database m_archive;
+    std::optional<Transaction> m_reading;  // one for all look-ups is much quicker
+    bool m_hasFuellings = false, m_hasReadings = false, m_hasDeliveries = false;  // older ones lack tables
+};
+
+}  // namespace converter
