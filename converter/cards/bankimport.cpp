@@ -3,7 +3,6 @@
 #include "cardstore.h"
 #include "converter/core/numbers.h"
 #include "platform/system/files.h"
-#include "platform/system/wholefile.h"
 #include "r410fileio.h"
 
 namespace converter {
@@ -15,13 +14,13 @@ public:
     BankImport(const CardImport &import, CardStore &store, const BankFile &file)
         : m_import(import), m_job(import.job), m_store(store), m_file(file) {}
 
-    qint64 run(qint64 progress);  // how many records it has; the progress goes on by `Steps`
-    static constexpr int Steps = clsR410FileIO::CardsInBank;
+    void run(qint64 progress);  // the progress goes on by `Steps`
+    static constexpr int Steps = 1000;
 
 private:
     bool isInMigration() const { return m_import.workspace != nullptr; }
     QString path() const { return joinPath(m_job.TxtFilePath, m_file.name); }
-    void read();
+    bool open(clsR410FileIO &reader) const;  // False: the file has no record
     void ImportBankAccount(const R410AccountRecord &record);
     void ImportBankCard(const R410CardRecord &record);
     FieldValues valuesOf(const R410CardRecord &record) const;
@@ -31,42 +30,35 @@ private:
     const ImportJob &m_job;
     CardStore &m_store;
     const BankFile &m_file;
-    std::vector<R410AccountRecord> m_accounts;
-    std::vector<R410CardRecord> m_cards;
 };
 
-qint64 BankImport::run(qint64 progress) {
+void BankImport::run(qint64 progress) {
     m_import.show(m_file.name);
-    read();
-    if (m_accounts.empty() && m_cards.empty())
-        m_job.log("Warning: File " + path() + " does not have any valid " +
-                  (isInMigration()        ? "records."
-                   : m_file.holdsAccounts ? "accounts."
-                                          : "cardss."));
-    for (const R410AccountRecord &account : m_accounts) {
-        ImportBankAccount(account);
-        m_import.advance(progress + account.AcctIndex * Steps / clsR410FileIO::AccountsInBank);
-    }
-    for (const R410CardRecord &card : m_cards) {
-        ImportBankCard(card);
-        m_import.advance(progress + card.CardIndex);
-    }
-    return qint64(m_accounts.size() + m_cards.size());
+    clsR410FileIO reader;
+    if (!open(reader)) return;
+    do {
+        if (m_file.holdsAccounts)
+            ImportBankAccount(reader.CurrentAccountRecord());
+        else
+            ImportBankCard(reader.CurrentCardRecord());
+        m_import.advance(progress + reader.CurPos() * Steps / reader.length());
+    } while (m_file.holdsAccounts ? reader.MoveToTheNextDefinedAccountInFile()
+                                  : reader.MoveToTheNextDefinedCardInFile());
 }
 
-void BankImport::read() {
-    try {
-        const clsR410FileIO reader(m_file.name, readWholeFile(path()));
-        if (m_file.holdsAccounts)
-            m_accounts = reader.accounts();
-        else
-            m_cards = reader.cards();
-    } catch (const Error &error) {
+bool BankImport::open(clsR410FileIO &reader) const {
+    reader.FileName = path();
+    if (m_file.holdsAccounts ? reader.OpenAccountsFile(true) : reader.OpenCardsFile(true)) return true;
+    if (reader.ErrNumber()) {
         const QString subject = m_file.holdsAccounts && !isInMigration() ? "Accounts" : m_import.subject;
         m_job.log(QString("Error: %1 during %2 Import (%3) file: %4")
-                      .arg(QString::number(error.number()), subject, error.text(), path()));
-        throw LoggedError(error);
+                      .arg(QString::number(reader.ErrNumber()), subject, reader.ErrText(), path()));
+        throw LoggedError(Error(reader.ErrNumber(), reader.ErrText()));
     }
+    const char *records = m_file.holdsAccounts ? "accounts." : "cardss.";
+    m_job.log("Warning: File " + path() + " does not have any valid " +
+              (isInMigration() ? "records." : records));
+    return false;
 }
 
 void BankImport::guarded(const char *record, const QString &where, const std::function<void()> &store) const {
@@ -81,7 +73,7 @@ void BankImport::guarded(const char *record, const QString &where, const std::fu
 
 void BankImport::ImportBankAccount(const R410AccountRecord &record) {
     constexpr int addressLength = 35;
-    const QString number = padded(record.AcctIndex + m_file.bank * clsR410FileIO::AccountsInBank, 4);
+    const QString number = padded(record.AcctIndex + m_file.bank * R410Slots::AccountsInBank, 4);
     const QString where = path() + ", acct-number: " + QString::number(record.AcctIndex);
     guarded("an account", where, [&] {
         const FieldValues account = {{"ShortName", m_store.accountOf(number).value_or(number)},
@@ -97,7 +89,7 @@ void BankImport::ImportBankAccount(const R410AccountRecord &record) {
 }
 
 void BankImport::ImportBankCard(const R410CardRecord &record) {
-    const QString lastDigits = padded(record.CardIndex + m_file.bank * clsR410FileIO::CardsInBank, 4);
+    const QString lastDigits = padded(record.CardIndex + m_file.bank * R410Slots::CardsInBank, 4);
     const QString number = m_file.cardPrefix + lastDigits, where = path() + ", number: " + lastDigits;
     if (numberOf(number) < 1) return m_job.log("Card Number Zero detected in " + path() + ", ignored.");
 
@@ -106,7 +98,7 @@ void BankImport::ImportBankCard(const R410CardRecord &record) {
         if (isStored && !m_job.R410SystemVersion) return m_job.log("Duplicate card detected in " + where);
 
         FieldValues values = valuesOf(record);
-        if (record.AcctIndex != 0 && m_store.settings.UseAcctsOnSys) {
+        if (record.AcctIndex != 0 && m_store.takesAccounts()) {
             const auto account = m_store.accountOf(padded(record.AcctIndex, 4));
             if (account || !isStored) values.emplace_back("AcctNum", account.value_or("?"));
         }
@@ -136,10 +128,8 @@ FieldValues BankImport::valuesOf(const R410CardRecord &record) const {
 ImportResult importFiles(const CardImport &import, const std::vector<BankFile> &files) {
     import.progress.start(qint64(files.size()) * BankImport::Steps);
     return import.run([&](CardStore &store) {
-        qint64 records = 0, done = 0;
-        for (const BankFile &file : files)
-            records += BankImport(import, store, file).run(done++ * BankImport::Steps);
-        return records;
+        qint64 done = 0;
+        for (const BankFile &file : files) BankImport(import, store, file).run(done++ * BankImport::Steps);
     });
 }
 }  // namespace

@@ -34,7 +34,7 @@ bool CardStore::Table::add(const QString &cardType, const FieldValues &values) {
         if (index->second < 0) throw Error(ErrorNumber::ItemNotFound, "There is no field " + nameOf(field));
         row[size_t(index->second)] = value;
     }
-    return m_db.executeWith(m_insert, row) > 0;
+    return write(m_insert, row);
 }
 
 bool CardStore::Table::change(const Value &key, const FieldValues &values) {
@@ -45,8 +45,13 @@ bool CardStore::Table::change(const Value &key, const FieldValues &values) {
         args.push_back(value);
     }
     args.push_back(key);
-    return m_db.executeWith(
-               "UPDATE " + m_name + " SET " + assignments.join(", ") + " WHERE " + m_key + " = ?", args) > 0;
+    return write("UPDATE " + m_name + " SET " + assignments.join(", ") + " WHERE " + m_key + " = ?", args);
+}
+
+bool CardStore::Table::write(const QString &statement, const std::vector<Value> &values) {
+    const qint64 rows = m_db.executeWith(statement, values);
+    written += rows;
+    return rows > 0;
 }
 
 CardStore::CardStore(const Database &db)
@@ -55,6 +60,11 @@ CardStore::CardStore(const Database &db)
       m_cards(db, "Card", "CardNumber"),
       m_accounts(db, "Account", "AcctNum"),
       m_accountCards(db, "AccountCard", "AcctNum") {}
+
+bool CardStore::takesAccounts() {
+    if (!settings.UseAcctsOnSys) ++m_passedOver;
+    return settings.UseAcctsOnSys;
+}
 
 void CardStore::changeCard(const QString &number, const FieldValues &values) {
     m_cards.change(number, values);
@@ -107,7 +117,7 @@ void CardStore::storeAccountCard(const Value &acctNum, FieldValues values) {
     m_accountCards.add("A", values);
 }
 
-ImportResult CardImport::run(const std::function<qint64(CardStore &)> &work) const {
+ImportResult CardImport::run(const std::function<void(CardStore &)> &work) const {
     ImportResult result;
     try {
         Workspace own;
@@ -115,7 +125,10 @@ ImportResult CardImport::run(const std::function<qint64(CardStore &)> &work) con
         Database db = used.open(job.database());
         Transaction transaction(used);
         CardStore store(db);
-        result.records = work(store);
+        work(store);
+        result.records = store.stored();
+        if (store.accountsPassedOver() > 0)
+            job.log(text(Text::AccountsPassedOver).arg(store.accountsPassedOver()));
         advance(progress.maximum());
         progress.setFromTo(text(Text::Committing));
         try {

@@ -17,6 +17,11 @@ public:
 
     const SystemSettings settings;
 
+    /// Whether the site controllers' accounts are in use. Ask it for each account or card that depends on it.
+    bool takesAccounts();
+    qint64 accountsPassedOver() const { return m_passedOver; }  // how often they were not
+    qint64 stored() const { return m_cards.written + m_accounts.written + m_accountCards.written; }
+
     /// With the defaults of its type. False: there is a card with this number.
     bool addCard(const QString &cardType, const FieldValues &values) { return m_cards.add(cardType, values); }
     /// A card without a name is called by its number.
@@ -37,8 +42,11 @@ private:
         Table(const Database &db, const QString &name, const QString &key);
         bool add(const QString &cardType, const FieldValues &values);  // False: the key is taken
         bool change(const Value &key, const FieldValues &values);      // False: there is no such row
+        qint64 written = 0;
 
     private:
+        bool write(const QString &statement, const std::vector<Value> &values);
+
         Database m_db;
         const QString m_name, m_key;
         Recordset m_fields;
@@ -53,6 +61,7 @@ private:
     Database m_db;
     Table m_cards, m_accounts, m_accountCards;
     QHash<QString, QString> m_acctNums;  // that were found, by Qul2Acct
+    qint64 m_passedOver = 0;
 };
 
 /// A failure that the log has told of already.
@@ -69,8 +78,7 @@ struct CardImport {
     QString subject = "Cards";  // as the log calls it
     bool logsCancelAsError = false;
 
-    /// The work tells how many records it has read.
-    ImportResult run(const std::function<qint64(CardStore &)> &work) const;
+    ImportResult run(const std::function<void(CardStore &)> &work) const;
 
     void show(const QString &fileName) const;  // as the one in hand
     void advance(qint64 value) const;          // throws after a cancel

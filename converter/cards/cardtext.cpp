@@ -116,12 +116,12 @@ Value TextRecord::number() const {
     return piece('a').isEmpty() ? Value() : piece('a');
 }
 
-/// In a line that is out of shape the PIN could be anywhere behind the number.
+/// A "/" in a name moves the PIN back. In a line that is out of shape it could be anywhere behind the number.
 QString TextRecord::forLog() const {
-    const qsizetype pin = m_template.indexOf('i');
+    qsizetype firstHidden = m_template.indexOf('i');
+    if (kind() == Unrecognized && firstHidden != 0) firstHidden = 1;
     QStringList pieces = m_pieces;
-    for (qsizetype i = 0; pin >= 0 && i < pieces.size(); ++i)
-        if (i == pin || (i > 0 && kind() == Unrecognized)) pieces[i].fill('*');
+    for (qsizetype i = firstHidden; i >= 0 && i < pieces.size(); ++i) pieces[i].fill('*');
     return pieces.join('/');
 }
 
@@ -145,6 +145,10 @@ FieldValues TextRecord::card() const {
     if (has('u')) values.emplace_back("CKMethod", piece('u', has('t')));
     if (!piece('z').isEmpty()) values.emplace_back("PromptSeq", piece('z'));
     return values;
+}
+
+bool TextRecord::namesAccount() const {
+    return has('c') && digits(piece('c')) != 0;
 }
 
 QString TextRecord::accountOfCard() const {

@@ -17,10 +17,11 @@ public:
 
     Kind kind() const;
     Value number() const;    // of the card, or of the account on the controllers; Null where there is none
-    QString forLog() const;  // without the PIN
+    QString forLog() const;  // without the PIN and what follows it
 
     QString cardType() const;
     FieldValues card() const;
+    bool namesAccount() const;
     QString accountOfCard() const;  // its number on the controllers; empty: none
 
     FieldValues account() const;

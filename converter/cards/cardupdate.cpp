@@ -30,12 +30,14 @@ std::optional<QString> obstacleOf(const Site &site) {
     return {};
 }
 
-/// The lines that are still as they were sent. The accounts of all others are added to `waiting`.
-std::vector<qint64> unchangedRows(const std::vector<UpdateLine> &sent, const std::vector<UpdateLine> &now,
-                                  QSet<QString> &waiting) {
+/// The lines that are still as they were sent and needn't be kept. The accounts of all others are added to
+/// `waiting`.
+std::vector<qint64> settledRows(const std::vector<UpdateLine> &sent, const std::vector<UpdateLine> &now,
+                                bool keepsDeletions, QSet<QString> &waiting) {
     QHash<qint64, QByteArray> texts;
     texts.reserve(qsizetype(sent.size()));
-    for (const UpdateLine &line : sent) texts.insert(line.row, line.text);
+    for (const UpdateLine &line : sent)
+        if (!keepsDeletions || !line.text.startsWith('D')) texts.insert(line.row, line.text);
     std::vector<qint64> rows;
     for (const UpdateLine &line : now) {
         if (const auto text = texts.constFind(line.row); text != texts.cend() && *text == line.text)
@@ -69,7 +71,7 @@ private:
     Value version() const { return m_source.value("PRAGMA data_version"); }  // changes when others write
     void WriteSiteFile(const Site &site);
     QByteArray stillWaiting(const QByteArray &content) const;
-    void clearFlags();
+    void clearFlags(bool keepsDeletions);
 
     const ImportJob &m_job;
     const QString m_resendTo;
@@ -107,7 +109,8 @@ ImportResult CardUpdateBuilder::run() {
         m_progress.advance(++files);
     }
     // Flags that waited for a site without a file would send the same lines to the others with every build.
-    if (!isResend() && files > 0) clearFlags();
+    // Only deletions wait for it, because a resend makes up for everything else.
+    if (!isResend() && files > 0) clearFlags(!passedOver.isEmpty());
     m_job.log(QString::number(files) + " file(s) for Card Update created.");
     return passedOver.isEmpty() ? ImportResult() : failed(failure(Text::SitesPassedOver, passedOver));
 }
@@ -142,6 +145,7 @@ void CardUpdateBuilder::WriteSiteFile(const Site &site) {
     const QString path = cardUpdatePath(m_job.TxtFilePath, site.id);
     const CardUpdateLock lock(path);
     StagedFile staged = openSiteFile(path);
+    staged.keepToOwner();
     if (fileExists(path)) staged.write(stillWaiting(readWholeFile(path)));
     staged.write(m_contents[layout]);
     staged.commit();
@@ -163,7 +167,7 @@ QByteArray CardUpdateBuilder::stillWaiting(const QByteArray &content) const {
     return kept;
 }
 
-void CardUpdateBuilder::clearFlags() {
+void CardUpdateBuilder::clearFlags(bool keepsDeletions) {
     m_job.log("Clearing flags in database after processing cards for the last site...");
     m_contents.clear();
     Workspace workspace;
@@ -176,7 +180,7 @@ void CardUpdateBuilder::clearFlags() {
     QSet<QString> waiting;  // accounts with a line that has yet to be written
     const auto forUnchanged = [&](std::vector<UpdateLine> CardUpdate::*lines, const QString &statement) {
         QStringList rows;
-        for (const qint64 row : unchangedRows(m_update.*lines, now.*lines, waiting))
+        for (const qint64 row : settledRows(m_update.*lines, now.*lines, keepsDeletions, waiting))
             rows += QString::number(row);
         db.execute(statement + " rowid IN (SELECT value FROM json_each(?))", '[' + rows.join(',') + ']');
     };
@@ -189,6 +193,10 @@ void CardUpdateBuilder::clearFlags() {
         db.execute(unflagAccounts);
     forUnchanged(&CardUpdate::cards, "UPDATE Card SET " + unflag + " AND");
     forUnchanged(&CardUpdate::deletedCards, "DELETE FROM CardDeleted WHERE");
+    // Sent again, the deletion would remove a card that has been made anew and is no longer flagged.
+    if (keepsDeletions)
+        db.execute("DELETE FROM CardDeleted WHERE CardNumber IN (SELECT CardNumber FROM Card WHERE NOT " +
+                   isFlagged(m_settings) + ')');
 
     // An invalidated account stays marked, so that its cards go on being sent as invalid. A deleted one gives
     // up its number.

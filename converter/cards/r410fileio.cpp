@@ -2,127 +2,79 @@
 
 #include "platform/system/error.h"
 #include "platform/system/files.h"
+#include "platform/system/wholefile.h"
 
-#include <algorithm>
-#include <climits>
-#include <cmath>
+#include <QFileInfo>
 
 namespace converter {
 
-namespace {
-constexpr int InvalidFileFormat = 321;
-constexpr int lineLength = 64, cardLength = 16, cardsInLine = 4, linesOfAccount = 4, siteLength = 74;
-constexpr char endOfFileMark = 0x1A;  // of DOS
+QString clsR410FileIO::path() const {
+    return actualPath(FileName.trimmed());
+}
 
-/// Four bits in each character. Positions count from 1.
-struct Nibbles {
-    QByteArray characters;
-
-    int at(int position) const { return characters[position - 1] - '0'; }
-    int byteAt(int position) const { return at(position) * 16 + at(position + 1); }
-    QString textAt(int position) const {
-        constexpr int longest = 36;
-        QByteArray text;
-        for (; text.size() < longest && byteAt(position) != 0; position += 2) text += char(byteAt(position));
-        return fromAnsi(text).trimmed();
+template <class Record>
+bool clsR410FileIO::open(Walk<Record> &walk, std::vector<Slot<Record>> (R410Slots::*read)() const,
+                         bool definedOnly) {
+    if (FileName.trimmed().isEmpty()) return false;
+    CloseFile();
+    m_lineNumber = 0;
+    try {
+        if (!ReadMode) {
+            m_writer.emplace(path());
+            return true;
+        }
+        const R410Slots file{path(), readWholeFile(path()), TrimLinesRead, SkipEmptyLines};
+        walk.all = (file.*read)();
+        walk.next = 0;
+        m_length = file.content.size();
+        m_position = 0;
+        return move(walk, definedOnly);
+    } catch (const Error &error) {
+        m_errNumber = error.number();
+        m_errText = error.text();
+        return false;
     }
-};
-
-R410CardRecord ParseCardRecord(const Nibbles &slot, int index) {
-    constexpr const char *types[] = {"", "S", "D", "V"}, *states[] = {"01", "00", "10", "??"};
-    return {.CardIndex = index,
-            .TypeLetter = types[slot.at(1) >> 2],
-            .StatusCode = states[slot.at(1) & 3],
-            .OdomFlag = (slot.at(2) & 8) != 0,
-            .MiscCode = slot.at(2) & 7,
-            .QtyCode = slot.at(3),
-            .ProdCode = slot.at(4),
-            .AccessTime = slot.at(5),
-            .IssueNum = slot.at(6),
-            .NumPerDay = slot.at(7),
-            .NumInvalPins = slot.at(9),
-            .PinDigits = QString::fromLatin1(slot.characters.mid(10, 4)),
-            .AcctIndex = slot.byteAt(15)};
 }
 
-R410AccountRecord ParseAccountRecord(const Nibbles &slot, int index) {
-    return {.AcctIndex = index,
-            .Status = slot.at(1) >> 2 == 1 ? 0 : 1,
-            .QtyCode = slot.at(3),
-            .ProdCode = slot.at(4),
-            .AcctName = slot.textAt(41),
-            .AddressLine1 = slot.textAt(113),
-            .AddressLine2 = slot.textAt(185)};
+bool clsR410FileIO::OpenAccountsFile(bool DefinedAccountsOnly) {
+    return open(m_accounts, &R410Slots::accounts, DefinedAccountsOnly);
 }
 
-R410SiteRecord ParseSiteRecord(const QByteArray &record, int number) {
-    const auto text = [&](int position, int length) {
-        const QByteArray field = record.mid(position - 1, length);
-        return field.contains('\0') ? fromAnsi(field.left(field.indexOf('\0'))).trimmed() : fromAnsi(field);
-    };
-    return {number, text(1, 19), text(51, 6)};
-}
-}  // namespace
-
-clsR410FileIO::clsR410FileIO(const QString &fileName, const QByteArray &content)
-    : m_fileName(fileName), m_content(content) {}
-
-void clsR410FileIO::refuse(const QString &why) const {
-    throw Error(InvalidFileFormat, "The file " + m_fileName + " is damaged: " + why);
+bool clsR410FileIO::OpenCardsFile(bool DefinedCardsOnly) {
+    return open(m_cards, &R410Slots::cards, DefinedCardsOnly);
 }
 
-std::vector<clsR410FileIO::Line> clsR410FileIO::lines(int lastNumber) const {
-    std::vector<Line> lines;
-    int number = 0;
-    for (const QByteArray &untrimmed : m_content.split('\n')) {
-        const QByteArray line = untrimmed.trimmed(), nibbles = line.left(lineLength);
-        if (++number > lastNumber || line == QByteArray(1, endOfFileMark)) break;
-        if (line.isEmpty()) continue;
-        if (line.size() < lineLength) refuse(QString("line %1 is cut short.").arg(number));
-        const bool lacksLineEnd = line.size() >= 2 * lineLength;
-        if (lacksLineEnd ||
-            std::any_of(nibbles.begin(), nibbles.end(), [](char c) { return c < '0' || c > '?'; }))
-            refuse(QString("line %1 is garbled.").arg(number));
-        lines.push_back({number, nibbles});
-    }
-    return lines;
+bool clsR410FileIO::OpenSitesFile(bool DefinedSitesOnly) {
+    return open(m_sites, &R410Slots::sites, DefinedSitesOnly);
 }
 
-std::vector<R410CardRecord> clsR410FileIO::cards() const {
-    std::vector<R410CardRecord> cards;
-    for (const Line &line : lines(CardsInBank / cardsInLine))
-        for (int i = 0; i < cardsInLine; ++i)
-            if (const Nibbles slot{line.nibbles.mid(i * cardLength, cardLength)}; slot.at(1) >> 2 != 0)
-                cards.push_back(ParseCardRecord(slot, (line.number - 1) * cardsInLine + i));
-    return cards;
+bool clsR410FileIO::CloseFile() {
+    const bool wasOpen = length() >= 0;
+    m_writer.reset();
+    m_accounts.all.clear();
+    m_cards.all.clear();
+    m_sites.all.clear();
+    m_length = m_position = -1;
+    return wasOpen;
 }
 
-std::vector<R410AccountRecord> clsR410FileIO::accounts() const {
-    const std::vector<Line> all = lines(INT_MAX);
-    if (all.size() % linesOfAccount != 0) refuse("its last account is cut short.");
-    std::vector<R410AccountRecord> accounts;
-    Nibbles slot;
-    for (const Line &line : all) {
-        slot.characters += line.nibbles;
-        if (slot.characters.size() < linesOfAccount * lineLength) continue;
-        const int index = int(std::nearbyint(double(line.number) / linesOfAccount - 1));
-        if (slot.at(1) != 0 && index >= AccountsInBank) refuse("it has more accounts than a bank.");
-        if (slot.at(1) != 0) accounts.push_back(ParseAccountRecord(slot, index));
-        slot = {};
-    }
-    return accounts;
+bool clsR410FileIO::AddNewLine() {
+    if (m_writer) m_writer->write(LineToWrite);
+    return m_writer.has_value();
 }
 
-std::vector<R410SiteRecord> clsR410FileIO::sites() const {
-    const int count = int(m_content.size() / siteLength);
-    const QByteArray rest = m_content.mid(count * siteLength);
-    if (!rest.isEmpty() && !rest.startsWith(endOfFileMark)) refuse("its last site is cut short.");
-    std::vector<R410SiteRecord> sites;
-    for (int i = 0; i < count; ++i) {
-        const R410SiteRecord site = ParseSiteRecord(m_content.mid(i * siteLength, siteLength), i + 1);
-        if (!site.Phone.startsWith('u')) sites.push_back(site);  // "undefined"
-    }
-    return sites;
+qint64 clsR410FileIO::length() const {
+    return m_writer ? m_writer->size() : m_length;
+}
+
+qint64 clsR410FileIO::CurPos() const {
+    return m_writer ? m_writer->size() : m_position;
+}
+
+QDateTime clsR410FileIO::DateTime() const {
+    const QFileInfo file(path());
+    if (!file.exists()) throw Error(ErrorNumber::FileNotFound, "File not found: " + file.filePath());
+    return file.lastModified();
 }
 
 }  // namespace converter

@@ -13,7 +13,7 @@ public:
     TextImport(const CardImport &import, CardStore &store)
         : m_import(import), m_job(import.job), m_store(store) {}
 
-    qint64 read(LineReader &reader);
+    void read(LineReader &reader);
 
 private:
     void ImportRecordLine(const TextRecord &record);
@@ -27,18 +27,16 @@ private:
     CardStore &m_store;
 };
 
-qint64 TextImport::read(LineReader &reader) {
+void TextImport::read(LineReader &reader) {
     m_import.progress.start(reader.size());
     m_import.show(m_job.TxtFileName);
-    qint64 records = 0;
     while (reader.next()) {
         const QString fieldTemplate = TextRecord::templateOf(reader.text());
-        for (; reader.next() && reader.line() != "//"; ++records) {
+        while (reader.next() && reader.line() != "//") {
             ImportRecordLine(TextRecord(fieldTemplate, reader.text()));
             m_import.advance(reader.position());
         }
     }
-    return records;
 }
 
 void TextImport::ImportRecordLine(const TextRecord &record) {
@@ -47,7 +45,7 @@ void TextImport::ImportRecordLine(const TextRecord &record) {
     try {
         if (kind == TextRecord::Card)
             ImportCardRecord(record);
-        else if (m_store.settings.UseAcctsOnSys)
+        else if (m_store.takesAccounts())
             ImportAccountRecord(record);
     } catch (const Error &error) {
         m_import.logRecordFailure(error, kind == TextRecord::Card ? "a card" : "an account", where(record));
@@ -62,7 +60,8 @@ void TextImport::ImportAccountRecord(const TextRecord &record) {
 
 void TextImport::ImportCardRecord(const TextRecord &record) {
     FieldValues values = record.card();
-    const QString account = m_store.settings.UseAcctsOnSys ? record.accountOfCard() : QString();
+    const QString account =
+        record.namesAccount() && m_store.takesAccounts() ? record.accountOfCard() : QString();
     if (const auto acctNum = account.isEmpty() ? std::nullopt : AutoCreateAccount(account))
         values.emplace_back("AcctNum", *acctNum);
     if (!m_store.addCard(record.cardType(), values)) m_job.log("Duplicate card in " + where(record));
@@ -85,7 +84,7 @@ ImportResult ImportCardsAndAccounts(const ImportJob &job, Progress &progress, Wo
     const CardImport import{job, progress, workspace};
     return import.run([&](CardStore &store) {
         LineReader reader(job.file());
-        return TextImport(import, store).read(reader);
+        TextImport(import, store).read(reader);
     });
 }
 

@@ -26,7 +26,7 @@ struct ImportResult {
     int errNumber = 0;  // Text::Cancelled after a cancel
     QString errText;
     qint64 bytesRead = 0;
-    qint64 records = 0;  // that an import of cards or sites has read
+    qint64 records = 0;  // that an import of cards or sites has stored
 };
 
 /// How the component runs work on the converter's thread, under a caption, with or without its dialog.

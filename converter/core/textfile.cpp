@@ -10,6 +10,7 @@ namespace converter {
 namespace {
 constexpr qint64 blockSize = 64 * 1024;
 constexpr qsizetype longestLine = 64 * 1024;
+constexpr char endOfFileMark = 0x1A;  // Ctrl-Z, with which DOS ends a text
 
 void open(QFile &file, QIODevice::OpenMode mode) {
     if (file.open(mode)) return;
@@ -37,6 +38,7 @@ QString LineReader::text() const {
 
 bool LineReader::next() {
     while (readLine()) {
+        while (m_line.endsWith(endOfFileMark)) m_line.chop(1);
         const QByteArray trimmed = withoutSpaces(m_line);
         if (trimmed.isEmpty()) continue;
         m_trailingSpaces = int(m_line.size() - m_line.indexOf(trimmed) - trimmed.size());

@@ -39,6 +39,7 @@ class LineWriter {
 public:
     explicit LineWriter(const QString &path);  // throws the Error that tells why it can't be opened
     void write(const QString &line);
+    qint64 size() const { return m_file.size(); }
 
 private:
     QFile m_file;

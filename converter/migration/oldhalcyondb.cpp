@@ -8,7 +8,6 @@
 #include "converter/core/processedfiles.h"
 #include "domain/controllers.h"
 #include "domain/reservedsite.h"
-#include "platform/system/wholefile.h"
 #include "texts/converter/migration.h"
 
 #include <QDir>
@@ -28,8 +27,8 @@ bool storeSite(Database &db, const QString &id, const R410SiteRecord &site) {
 
     const bool isDirect = site.Phone.contains("direct", Qt::CaseInsensitive);
     db.execute(
-        "INSERT INTO SiteConnectInfo (SiteID, SitePhone, LogInName) VALUES (?1, nullif(?2, ''), nullif(?3, "
-        "''))"
+        "INSERT INTO SiteConnectInfo (SiteID, SitePhone, LogInName)"
+        " VALUES (?1, nullif(?2, ''), nullif(?3, ''))"
         " ON CONFLICT DO UPDATE SET SitePhone = excluded.SitePhone, LogInName = excluded.LogInName",
         id, isDirect ? QString() : site.Phone.trimmed(), site.Login.trimmed());
     db.execute("UPDATE SystemSettings SET AnyR410 = TRUE");
@@ -41,7 +40,12 @@ ImportResult importSites(const OldHalcyonDB &old, const ImportJob &job, Workspac
     try {
         Transaction transaction(workspace);
         Database db = workspace.open(job.database());
-        for (const R410SiteRecord &site : clsR410FileIO(job.TxtFileName, readWholeFile(job.file())).sites()) {
+        clsR410FileIO reader;
+        reader.FileName = job.file();
+        bool more = reader.OpenSitesFile(true);
+        if (reader.ErrNumber()) throw Error(reader.ErrNumber(), reader.ErrText());
+        for (; more; more = reader.MoveToTheNextDefinedSiteInFile()) {
+            const R410SiteRecord site = reader.CurrentSiteRecord();
             const QString id = padded(site.SiteNumber, 3);
             if (!storeSite(db, id, site)) {
                 job.log("Site " + id + " of " + job.file() + " ignored: its number is in other use.");
@@ -104,7 +108,7 @@ ImportResult OldHalcyonDB::ImportOldDB(ImportJob job, Progress &progress) const 
             note(
                 ImportFromDOSWizard(job, banks, networkNumber + (tenDigits ? "00" : ""), progress, workspace),
                 banks.join(", "));
-        if (records == 0 && !result.errNumber) throw failure(Text::NothingToMigrate, folder);
+        if (records == 0 && !result.errNumber) throw failure(Text::NothingStored, folder);
         transaction.commit();
         if (records > 0 && result.errNumber) result.errText += "\n\n" + text(Text::OthersMigrated);
     } catch (const Error &error) {

@@ -24,6 +24,11 @@ StagedFile::StagedFile(const QString &target) : m_file(regularPath(target)) {
         throw Error(ErrorNumber::PermissionDenied, m_file.errorString() + ": " + m_file.fileName());
 }
 
+/// A disk that knows no owners, such as a USB stick, refuses this and takes the file all the same.
+void StagedFile::keepToOwner() {
+    m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+}
+
 void StagedFile::write(QByteArrayView bytes) {
     check(m_file.write(bytes.data(), bytes.size()) == bytes.size());
 }

@@ -8,6 +8,7 @@ class StagedFile {
 public:
     explicit StagedFile(const QString &target);
 
+    void keepToOwner();  // for a file with secrets, before they are written
     void write(QByteArrayView bytes);
     void writeAt(qint64 position, QByteArrayView bytes);  // over what is written already
     void commit();                                        // flushes it to the disk and renames it

@@ -1,4 +1,5 @@
 #include "converter/cards/frmr410.h"
+#include "converter/cards/r410fileio.h"
 #include "converter/cards/textimport.h"
 #include "converter/migration/oldhalcyondb.h"
 #include "converter/transmute.h"
@@ -58,7 +59,7 @@ TEST_F(CardImports, ReadTheLettersOfATextFile) {
         " // \n"
         "ab?c/\n"
         "7002/01001010//0100/\n"
-        "1001/00000000//0/\n");
+        "1001/00000000//0/\n\x1A");
     ASSERT_EQ(result.errNumber, 0) << result.errText.toStdString();
     EXPECT_EQ(
         newCards("CardNumber, CardType, StatCode, MiscEntry, OdomEntry, SecondLanguage, AcctNum, Name,"
@@ -88,6 +89,8 @@ TEST_F(CardImports, TakeNothingOfABadTextFileAndShowNoPin) {
         EXPECT_EQ(result.errNumber, number) << line.toStdString();
         EXPECT_FALSE(result.errText.contains("9753") || db.log().contains("9753")) << line.toStdString();
     }
+    EXPECT_EQ(importText("abni/\n1001/00000000/A/B/9753/\n").errNumber, 0);
+    EXPECT_TRUE(db.log().contains("record: 1001/00000000/A/*/****/"));
     progress.requestCancel();
     EXPECT_EQ(importText("ab/\n7001/00000000/\n").errNumber, 8500);
     EXPECT_EQ(newCards("CardNumber"), "");
@@ -136,6 +139,50 @@ TEST_F(CardImports, RefuseBanksThatAreCutOrGarbled) {
         EXPECT_TRUE(result.errText.contains("bad.dat")) << result.errText.toStdString();
     }
     EXPECT_EQ(newCards("CardNumber"), "");
+}
+
+TEST_F(CardImports, TheBankReaderWalksWhatItHasWritten) {
+    clsR410FileIO file;
+    file.FileName = db.folder() + "/bank.dat ";
+    EXPECT_FALSE(file.OpenCardsFile(false) || file.AddNewLine() || file.CloseFile());
+    EXPECT_EQ(file.ErrNumber(), ErrorNumber::FileNotFound);
+    EXPECT_THROW(file.DateTime(), Error);
+
+    file.WriteMode(true);
+    for (const QByteArray &line : {cardLine("00000000000000005"), QByteArray(), cardLine("9")}) {
+        ASSERT_TRUE(file.OpenCardsFile(false));
+        file.LineToWrite = line.trimmed();
+        EXPECT_TRUE(file.AddNewLine() && file.CloseFile());
+    }
+    EXPECT_EQ(file.length(), -1);
+
+    file.WriteMode(false);
+    ASSERT_TRUE(file.OpenCardsFile(false));
+    QStringList walk;
+    do {
+        const R410CardRecord card = file.CurrentCardRecord();
+        walk += QString("%1%2:%3:%4")
+                    .arg(card.TypeLetter)
+                    .arg(card.CardIndex)
+                    .arg(file.CurrentLineNumber())
+                    .arg(file.CurPos());
+    } while (file.MoveToTheNextDefinedCardInFile());
+    EXPECT_EQ(walk.join(' '), "0:1:66 S1:1:66 D8:3:134");
+    file.SkipEmptyLines = false;
+    EXPECT_FALSE(file.OpenCardsFile(true));
+    EXPECT_TRUE(file.ErrText().endsWith("line 2 is cut short."));
+}
+
+TEST_F(CardImports, TellOfAccountsThatAnOptionKeepsOut) {
+    sql("UPDATE SystemSettings SET UseAcctsOnSys = FALSE");
+    const QByteArray account = "abc/\r\n0042/00000100/0000/\r\n";
+    const OldHalcyonDB old{OldHalcyonDB::Plus, db.folder(), {db.write("a.dta", account)}};
+    EXPECT_TRUE(old.ImportOldDB(db.job(), progress).errText.startsWith("Nothing was migrated"));
+    EXPECT_EQ(importText(account + "7001/00000000/0042/\n7002/00000000/0000/\n").errNumber, 0);
+    db.write("Rc5003.dat", cardLine(QByteArray("5000000000000007").repeated(3) + '5'));
+    EXPECT_EQ(ImportBanks(db.job(), {{"Rc5003.dat", false, 5}}, progress).errNumber, 0);
+    for (const int records : {1, 2, 3})
+        EXPECT_TRUE(db.log().contains(QString("the accounts of %1 record(s) were passed over").arg(records)));
 }
 
 TEST_F(CardImports, TheBankWizardHoldsOutForASiteWithBanks) {

@@ -1,5 +1,5 @@
 #include "converter/cards/cardtext.h"
-#include "converter/cards/r410fileio.h"
+#include "converter/cards/r410slots.h"
 #include "platform/system/error.h"
 #include "platform/system/files.h"
 
@@ -27,9 +27,10 @@ void readText(const QStringList &lines) {
 
 /// No record may come out with the number of another one, or of another bank.
 template <class Record>
-void requireOrder(const std::vector<Record> &records, int Record::*index, int inBank) {
+void requireOrder(const std::vector<Slot<Record>> &all, int Record::*index, int inBank) {
     int last = -1;
-    for (const Record &record : records) {
+    for (const auto &[record, lineNumber, position] : all) {
+        if (!record.isDefined()) continue;
         require(record.*index > last && record.*index < inBank && record.ProdCode >= 0 &&
                 record.ProdCode < 16);
         last = record.*index;
@@ -39,7 +40,7 @@ void requireOrder(const std::vector<Record> &records, int Record::*index, int in
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size) {
     const QByteArray content(reinterpret_cast<const char *>(data), qsizetype(size));
-    const clsR410FileIO reader("bank", content);
+    const R410Slots reader{"bank", content};
     const std::function<void()> readings[] = {
         [&] { readText(fromAnsi(content).split('\n')); },
         [&] { requireOrder(reader.cards(), &R410CardRecord::CardIndex, reader.CardsInBank); },

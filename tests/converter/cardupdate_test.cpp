@@ -73,6 +73,8 @@ TEST_F(CardUpdateFiles, WritesEachSiteInItsLayout) {
     EXPECT_EQ(file("012"), plainAccount + card + "000500/000000/4/00/00/2/00111111/" + noPrompts + "\r\n");
     EXPECT_EQ(file("021"), account + noKeys + blank.repeated(3) + left("ab", 9) + "005/\r\n" + card + noKeys +
                                left("O123", 21) + blank + left("x", 21) + left("AB", 9) + "\r\n");
+    EXPECT_EQ(QFile::permissions(cardUpdatePath(db.folder(), "007")) & (QFile::ReadGroup | QFile::ReadOther),
+              0);
     EXPECT_EQ(file("003"), "missing");
     EXPECT_EQ(file("999"), "missing");
 
@@ -165,6 +167,21 @@ TEST_F(CardUpdateFiles, ASiteThatCanHaveNoFileHoldsNoOtherUp) {
     EXPECT_EQ(build(), 0);
     EXPECT_EQ(outline("021"), "C1001:00");
     EXPECT_EQ(file("012"), "missing");
+}
+
+TEST_F(CardUpdateFiles, DeletionsWaitForASiteThatWasPassedOver) {
+    sql("UPDATE Site SET System = '9' WHERE SiteId = '012'");
+    remove("1002"), remove("1003");
+    sql("INSERT INTO Card (CardNumber, StatCode, \"Update\", New) VALUES ('1003', '00', 1, 1)");
+    sql("INSERT INTO Account (AcctNum, Qul2Acct, Deleted) VALUES ('7', '0007', 1)");
+    sql("INSERT INTO AccountCard (AcctNum, \"Update\") VALUES ('7', 1)");
+    EXPECT_EQ(build(), Transmute::SitesPassedOver);
+
+    sql("UPDATE Site SET System = '7' WHERE SiteId = '012'");
+    EXPECT_EQ(build(), 0);
+    EXPECT_EQ(outline("012"), "D0007:10 D1002:00");
+    EXPECT_EQ(outline("007"), "D1003:00 A1003:00 D0007:10 D1002:00");
+    EXPECT_EQ(db.row("SELECT count(*) FROM CardDeleted"), "0");
 }
 
 TEST_F(CardUpdateFiles, AKillOrAFailedCommitAtWorstSendsALineTwice) {
