@@ -4,6 +4,7 @@
 
 #include "console/accounts/accountrecords.h"
 #include "console/shell/common.h"
+#include "economymarks.h"
 #include "keylist.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
@@ -97,6 +98,7 @@ bool TransactionsTab::store() {
         fields().store(transaction);
         storeChoices(transaction);
         markAsEntered(transaction, m_mode);
+        if (m_mode != TransactionMode::Incomplete) markForEconomy(db(), transaction);
         const QDate day = transaction["Date"].toDate();
         if (isNew() && !m_edited.contains(m_number))
             transaction["TransNum"] = nextManualNumber(db(), m_site->key(), day);
@@ -111,6 +113,11 @@ bool TransactionsTab::store() {
     }
     if (isAccountChanged) emit news().accountsChanged();
     return true;
+}
+
+void TransactionsTab::removeRecord() {
+    if (m_mode != TransactionMode::Incomplete) markNeighboursForEconomy(db(), source().rows());
+    RecordTab::removeRecord();
 }
 
 /// Of the lists and the pickers, as far as the operator has used them.

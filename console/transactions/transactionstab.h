@@ -50,6 +50,7 @@ private:
     bool tidy(TextField *field);
     bool isComplete();
     bool store() override;
+    void removeRecord() override;
     void storeChoices(Recordset &transaction);
 
     void exportView();

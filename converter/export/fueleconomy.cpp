@@ -2,9 +2,12 @@
 
 #include "converter/core/fleet.h"
 #include "converter/core/messages.h"
+#include "domain/archive.h"
 #include "domain/systemsettings.h"
 #include "pictures.h"
+#include "platform/database/schema.h"
 #include "platform/database/turns.h"
+#include "platform/system/files.h"
 
 #include <cmath>
 
@@ -14,6 +17,25 @@ namespace {
 enum Reason { Calculated = 0, UnfitEconomy = 5, RunsBackwards = 6 };  // of the table ODReason
 
 constexpr char InPeriod[] = "(?1 IS NULL OR (Date > ?1 AND Date < ?2))";
+constexpr char TakeBack[] =
+    "UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, ODReason = NULL WHERE ODReason IN (0, 5, 6) "
+    "AND ";
+
+constexpr char Columns[] = "Date, Card1, Card2, Odometer, Qty, BadOd, ODReason";
+enum Column { Date, Card1, Card2, Odometer, Qty, BadOd, ODReason, Id, IsDue };
+
+QByteArrayView bytes(QUtf8StringView text) {
+    return {text.data(), text.size()};
+}
+
+/// What is kept for a card, in any case of its letters; nothing without a card.
+template <class Kept>
+Kept *ofCard(std::unordered_map<std::string, Kept> &cards, QUtf8StringView card) {
+    if (card.isEmpty()) return nullptr;
+    std::string key(card.data(), card.size());
+    for (char &character : key) character = char(std::toupper(uchar(character)));
+    return &cards[key];
+}
 
 std::vector<Value> bounds(const std::optional<Period> &period) {
     if (!period) return {nullptr, nullptr};
@@ -22,11 +44,127 @@ std::vector<Value> bounds(const std::optional<Period> &period) {
 
 /// What a later fuelling needs to know of an earlier one.
 struct Reading {
-    qint64 id = 0;
+    qint64 id = 0;  // 0 in the archive
     double odometer = 0;
     double quantity = 0;
     bool sound = false;  // it has an odometer entry, and the import found nothing wrong with it
 };
+
+Reading readingOf(const Row &row) {
+    const int reason = int(row.number(ODReason));
+    const bool doubted =
+        row.number(BadOd) && !row.isNull(ODReason) && reason != UnfitEconomy && reason != RunsBackwards;
+    const QByteArrayView odometer = bytes(row.text(Odometer));
+    return {qint64(row.number(Id)), leadingNumber(odometer), row.number(Qty),
+            !odometer.isEmpty() && !doubted};
+}
+
+/// The fuellings of the database and of its archive together, in the order of their dates.
+class Fuellings {
+public:
+    Fuellings(const QString &database, const QString &isDue, const std::vector<Value> &bounds);
+
+    const Row *next();  // nullptr at the end
+
+private:
+    enum { SiteID = IsDue + 1, TransNum };
+    bool isAlsoInDatabase(const Row &archived) const;
+
+    const Database m_db;
+    Rows m_current;
+    std::optional<Rows> m_archived;
+    bool m_hasCurrent, m_hasArchived = false;
+    const Row *m_given = nullptr;
+};
+
+/// The archive is read second, so that a row that is just moving there is not missed.
+Fuellings::Fuellings(const QString &database, const QString &isDue, const std::vector<Value> &bounds)
+    : m_db(Workspace().open(database)),
+      m_current(m_db,
+                QString("SELECT %1, rowid, %2 FROM Transactions WHERE ODReason IS NOT -1 ORDER BY Date")
+                    .arg(Columns, isDue),
+                bounds),
+      m_hasCurrent(m_current.next()) {
+    if (!fileExists(archivePath(database))) return;
+    const Database archive = Workspace().open(archivePath(database), Workspace::ReadOnly);
+    if (!Schema(archive).hasTable("Transactions")) return;
+    m_archived.emplace(archive.read(QString("SELECT %1, 0, FALSE, SiteID, TransNum FROM Transactions"
+                                            " WHERE ODReason IS NOT -1 ORDER BY Date")
+                                        .arg(Columns)));
+    m_hasArchived = m_archived->next();
+}
+
+const Row *Fuellings::next() {
+    if (m_given == &m_current.row())
+        m_hasCurrent = m_current.next();
+    else if (m_given)
+        m_hasArchived = m_archived->next();
+
+    for (; m_hasArchived; m_hasArchived = m_archived->next()) {
+        const Row &archived = m_archived->row();
+        const int order =
+            m_hasCurrent ? bytes(archived.text(Date)).compare(bytes(m_current.row().text(Date))) : -1;
+        if (order > 0) break;
+        if (order < 0 || !isAlsoInDatabase(archived)) return m_given = &archived;
+    }
+    return m_given = m_hasCurrent ? &m_current.row() : nullptr;
+}
+
+/// As an archiving that was interrupted leaves it.
+bool Fuellings::isAlsoInDatabase(const Row &archived) const {
+    constexpr auto find = "SELECT 1 FROM Transactions WHERE SiteID = ? AND Date = ? AND TransNum = ?";
+    return !m_db.value(find, archived[SiteID], archived[Date], archived[TransNum]).isNull();
+}
+
+/// Follows a card from a fuelling that is due to the later ones whose figures depend on it.
+class Followers {
+public:
+    void beginAt(const Reading &due) {
+        m_due = due.odometer;
+        m_next.reset();
+    }
+
+    /// They end with those at the next sound reading.
+    bool include(const Reading &reading) {
+        if (m_due && reading.sound && m_next && reading.odometer != *m_next) m_due.reset();
+        if (m_due && reading.sound && reading.odometer != *m_due) m_next = reading.odometer;
+        return m_due.has_value();
+    }
+
+private:
+    std::optional<double> m_due, m_next;
+};
+
+/// A late receipt or a mended entry changes the distance of the vehicle's next fuelling, which is
+/// calculated already. That one becomes due too, before anything is calculated, so no cancel loses it.
+void takeBackFollowers(const QString &database) {
+    Database db = Workspace().open(database);
+    Value firstDue, lastCalculated;
+    for (const Row &row : db.read("SELECT min(Date) FILTER (WHERE ODReason IS NULL),"
+                                  " max(Date) FILTER (WHERE ODReason IN (0, 5, 6)) FROM Transactions")) {
+        firstDue = row[0];
+        lastCalculated = row[1];
+    }
+
+    std::unordered_map<std::string, Followers> firstCards, secondCards;
+    QStringList stale;
+    for (const Row &row : db.read(QString("SELECT %1, rowid FROM Transactions"
+                                          " WHERE Date BETWEEN ? AND ? AND ODReason IS NOT -1 ORDER BY Date")
+                                      .arg(Columns),
+                                  firstDue, lastCalculated)) {
+        const Reading reading = readingOf(row);
+        Followers *first = ofCard(firstCards, row.text(Card1)),
+                  *second = ofCard(secondCards, row.text(Card2));
+        if (row.isNull(ODReason)) {
+            for (Followers *followers : {first, second})
+                if (followers) followers->beginAt(reading);
+        } else if (Followers *own = second ? second : first; own && own->include(reading)) {
+            stale += QString::number(reading.id);
+        }
+    }
+    if (stale.isEmpty()) return;
+    db.execute(QString(TakeBack) + "rowid IN (SELECT value FROM json_each(?))", '[' + stale.join(',') + ']');
+}
 
 /// The fuellings of one card so far, cut down to what the next one can reach back to.
 class History {
@@ -71,38 +209,21 @@ public:
           m_fleet(m_db),
           m_checksEstimate(GetSystemSettings(m_db).BadOd_EstMPG) {}
 
-    static constexpr char Columns[] = "rowid, Date, Card1, Card2, Odometer, Qty, BadOd, ODReason";
-    enum { Id, Date, Card1, Card2, Odometer, Qty, BadOd, ODReason, IsDue };
-
-    void run(Rows &rows, Progress &progress);
+    void run(Fuellings &fuellings, Progress &progress);
 
 private:
     Economy economyOf(const Reading &reading, const History &history, const Row &row);
     void calculate(Reading &reading, const History *history, const Row &row);
     void beginMoment(QByteArrayView date);
 
-    using Histories = std::unordered_map<std::string, History>;
-    static History *historyOf(Histories &histories, QUtf8StringView card);
-
     Workspace m_writing;
     Database m_db;
     Fleet m_fleet;
     const bool m_checksEstimate;
-    Histories m_firstCards, m_secondCards;
+    std::unordered_map<std::string, History> m_firstCards, m_secondCards;
     QByteArray m_moment;
     std::vector<std::pair<History *, Reading>> m_ofThisMoment;  // they don't see each other
 };
-
-QByteArrayView bytes(QUtf8StringView text) {
-    return {text.data(), text.size()};
-}
-
-History *Calculation::historyOf(Histories &histories, QUtf8StringView card) {
-    if (card.isEmpty()) return nullptr;
-    std::string key(card.data(), card.size());
-    for (char &character : key) character = char(std::toupper(uchar(character)));
-    return &histories[key];
-}
 
 void Calculation::beginMoment(QByteArrayView date) {
     if (date == m_moment) return;
@@ -144,20 +265,16 @@ void Calculation::calculate(Reading &reading, const History *history, const Row 
     reading.sound = reading.sound && (isBad || !row.number(BadOd));
 }
 
-void Calculation::run(Rows &rows, Progress &progress) {
+void Calculation::run(Fuellings &fuellings, Progress &progress) {
     Turns turns(m_writing);
-    while (!progress.cancelRequested() && progress.value() < progress.maximum() && rows.next()) {
-        const Row &row = rows.row();
+    while (!progress.cancelRequested() && progress.value() < progress.maximum()) {
+        const Row *next = fuellings.next();
+        if (!next) break;
+        const Row &row = *next;
         beginMoment(bytes(row.text(Date)));
-        const int reason = int(row.number(ODReason));
-        const bool doubted =
-            row.number(BadOd) && !row.isNull(ODReason) && reason != UnfitEconomy && reason != RunsBackwards;
-        const QByteArrayView odometer = bytes(row.text(Odometer));
-        Reading reading{qint64(row.number(Id)), leadingNumber(odometer), row.number(Qty),
-                        !odometer.isEmpty() && !doubted};
-
-        History *first = historyOf(m_firstCards, row.text(Card1)),
-                *second = historyOf(m_secondCards, row.text(Card2));
+        Reading reading = readingOf(row);
+        History *first = ofCard(m_firstCards, row.text(Card1)),
+                *second = ofCard(m_secondCards, row.text(Card2));
         if (row.number(IsDue)) {
             calculate(reading, second ? second : first, row);
             progress.advance(progress.value() + 1);
@@ -171,24 +288,20 @@ void Calculation::run(Rows &rows, Progress &progress) {
 }  // namespace
 
 void ClearMPGFields(const QString &database, const std::optional<Period> &period) {
-    Workspace().open(database).executeWith(QString("UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, "
-                                                   "ODReason = NULL WHERE ODReason IN (0, 5, 6) AND ") +
-                                               InPeriod,
-                                           bounds(period));
+    if (period) takeBackFollowers(database);  // while what is new can be told from what is taken back
+    Workspace().open(database).executeWith(QString(TakeBack) + InPeriod, bounds(period));
 }
 
 void CalculateMPGFields(const QString &database, const std::optional<Period> &period, Progress &progress) {
+    if (!period) takeBackFollowers(database);
     const Database db = Workspace().open(database);
     const QString isDue = QString("ODReason IS NULL AND ") + InPeriod;
     progress.start(
         db.valueWith("SELECT count(*) FROM Transactions WHERE " + isDue, bounds(period)).toLongLong());
     if (progress.maximum() == 0) return;
 
-    Rows rows(db,
-              QString("SELECT %1, %2 FROM Transactions WHERE ODReason IS NOT -1 ORDER BY Date")
-                  .arg(Calculation::Columns, isDue),
-              bounds(period));
-    Calculation(database).run(rows, progress);
+    Fuellings fuellings(database, isDue, bounds(period));
+    Calculation(database).run(fuellings, progress);
     if (progress.cancelRequested()) throw failure(Text::Cancelled);
 }
 

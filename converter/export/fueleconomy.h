@@ -17,7 +17,8 @@ struct Period {
 void ClearMPGFields(const QString &database, const std::optional<Period> &period);
 
 /// Gives each transaction that has none yet its distance and fuel economy, and flags the odometer entries
-/// that don't fit. What is done before a cancel stays, and the next run takes up the rest.
+/// that don't fit. It reaches back into the archive, and takes again those that follow a late or mended
+/// one. What is done before a cancel stays, and the next run takes up the rest.
 void CalculateMPGFields(const QString &database, const std::optional<Period> &period, Progress &progress);
 
 }  // namespace converter

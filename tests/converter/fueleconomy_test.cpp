@@ -78,6 +78,37 @@ TEST_F(FuelEconomy, ReachesBackToTheLastUsableReading) {
     EXPECT_EQ(calculate("missing.mdb"), ErrorNumber::FileNotFound);
 }
 
+TEST_F(FuelEconomy, TakesAgainWhatFollowsALateOrMendedFuelling) {
+    const QString start = fuelling(1, "1000", 9, "0, 0"), late = fuelling(2, "1100", 10);
+    const auto done = [](int day, const char *odometer) { return fuelling(day, odometer, 10, "0, 0"); };
+    const std::tuple<const char *, QStringList, const char *> cases[] = {
+        {"only the next one of its vehicle",
+         {start, late, fuelling(3, "70", 10, "0, 0", "'1001', '2002'"), done(4, "1300"), done(5, "1400")},
+         "//0 10.0/100/0 //0 20.0/200/0 //0"},
+        {"past no entry, and the same reading twice",
+         {start, late, done(3, ""), done(4, "1400"), done(5, "1400"), done(6, "1500")},
+         "//0 10.0/100/0 /0/0 /0/0 10.0/300/0 //0"},
+        {"no longer backwards", {start, late, fuelling(3, "1300", 10, "1, 6")}, "//0 10.0/100/0 20.0/200/0"},
+    };
+    for (const auto &[name, fuellings, expected] : cases) {
+        fill(fuellings.join(','));
+        EXPECT_EQ(calculate(), 0) << name;
+        EXPECT_EQ(results(), expected) << name;
+    }
+}
+
+TEST_F(FuelEconomy, ReachesBackIntoTheArchive) {
+    const QString all =
+        QStringList{fuelling(1, "1000", 9), fuelling(2, "", 10), fuelling(3, "", 10), fuelling(4, "1600", 10)}
+            .join(',');
+    fill(all);
+    db.archive("Transactions", "Date < '2026-03-04'");
+    fill(all);  // the third stands in both, as after an archiving that was interrupted
+    db.open().execute("DELETE FROM Transactions WHERE Date < '2026-03-03'");
+    EXPECT_EQ(calculate(), 0);
+    EXPECT_EQ(results(), "/0/0 20.0/600/0");
+}
+
 TEST_F(FuelEconomy, RecalculatesAPeriodAgainstTheCardsEstimate) {
     fill(QStringList{fuelling(1, "1000", 9), fuelling(2, "1100", 10), fuelling(3, "1200", 10),
                      fuelling(4, "1400", 10), fuelling(5, "1500", 10)}

@@ -191,6 +191,24 @@ TEST_F(Transactions, SavingLeavesAloneWhatTheOperatorDidNotTouch) {
     EXPECT_EQ(row("Card1, Card2 IS NULL, AcctNum", odd), "1002|1|12");
 }
 
+TEST_F(Transactions, TellsTheCalculationOfFuelEconomyWhatHasChanged) {
+    const QString edited = "Transactions WHERE TransNum = '0003'",
+                  next = "Transactions WHERE TransNum = '0004'";
+    const QString reason = "ifnull(ODReason, 'due')";
+    database().execute("UPDATE Products SET AffectsMPG = FALSE WHERE ProdId = '04'");
+    database().execute("UPDATE Transactions SET Card1 = '1002' WHERE TransNum = '0004'");
+    run(Command::mnuEditTrans);
+    choose(0);
+    const std::tuple<const char *, const char *, const char *> edits[] = {{"transTxtMiscKB", "X", "0 0"},
+                                                                          {"transTxtProdId", "4", "-1 due"},
+                                                                          {"transTxtProdId", "1", "due due"}};
+    for (const auto &[field, typed, expected] : edits) {
+        enter(field, typed);
+        click("transCmdAdd");
+        EXPECT_EQ(row(reason, edited) + ' ' + row(reason, next), expected) << typed;
+    }
+}
+
 TEST_F(Transactions, ABadOdometerIsCorrectedWhenItsModeIsLeft) {
     run(Command::mnuEditOdom);
     enter("transTxtOdom", "50-123");
