@@ -1,5 +1,6 @@
 #include "domain/datafolder.h"
 #include "domain/settingskeys.h"
+#include "platform/database/database.h"
 #include "platform/database/maintenance.h"
 #include "platform/system/files.h"
 #include "platform/system/settings.h"
@@ -22,6 +23,8 @@ static void makeDatabases(const QString &folder, const QString &name) {
         QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     umask(S_IRWXG | S_IRWXO);
     compactDatabase(programFolder() + "hfwtmplt.dat", joinPath(folder, name));
+    // An R410 keeps accounts, and without this its cards would be imported onto none.
+    Workspace().open(joinPath(folder, name)).execute("UPDATE SystemSettings SET UseAcctsOnSys = TRUE");
     const QString events = joinPath(folder, "KELT.mdb");  // which every backup expects
     if (!fileExists(events)) compactDatabase(programFolder() + "ppstmplt.dat", events);
 }

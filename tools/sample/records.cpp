@@ -108,6 +108,7 @@ void writeSites(Database db, const Fleet &fleet) {
 
 void writeCards(Database db) {
     Transaction transaction(db);
+    db.execute("UPDATE SystemSettings SET UseAcctsOnSys = FALSE");  // these accounts are known only here
     for (const Department &department : departments) writeAccount(db, department);
     for (const Driver &driver : drivers)
         writeCard(db, driver,

@@ -157,6 +157,10 @@ TEST_F(StartUp, SaysThatADatabaseIsLostInsteadOfGettingANewOne) {
     ASSERT_TRUE(prepare());
     EXPECT_FALSE(QFile::permissions(folder.path()) & QFile::ReadOther);
     EXPECT_TRUE(fileExists(folder.filePath("KELT.mdb"))) << "or the first backup reports it as missing";
+    EXPECT_TRUE(Workspace()
+                    .open(folder.filePath("HFW.mdb"))
+                    .value("SELECT UseAcctsOnSys FROM SystemSettings")
+                    .toBool());
     ASSERT_TRUE(QFile::remove(folder.filePath("HFW.mdb")));
     ASSERT_TRUE(prepare());
     EXPECT_FALSE(StartUpApplication(modules));
