@@ -49,6 +49,7 @@ void writeBackup(const QString &path, const QByteArrayList &lines) {
 QByteArrayList readBackup(const QString &path) {
     QByteArray content;
     failingAs(ERR_FILE_READ, [&] { content = readWholeFile(path); });
+    while (content.endsWith('\x1A')) content.chop(1);  // Ctrl-Z, with which DOS ends a text
     if (content.trimmed().isEmpty()) throw Error(ERR_FILE_EMPTY, "File " + path + " is empty");
     const auto isControl = [](uchar c) { return c < ' ' && c != '\r' && c != '\n'; };
     if (endsInMidLine(content) || std::any_of(content.cbegin(), content.cend(), isControl))

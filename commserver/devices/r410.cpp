@@ -44,11 +44,9 @@ bool isBank(const QByteArray &bank, const QByteArrayList &lines) {
 
 clsR410::clsR410(DeviceHost &host) : SiteController(host, words) {}
 
-/// The lines name their site themselves.
+/// The lines name their site themselves. One that is out of shape goes into the file too: there the import
+/// names it and the operator can mend it, which nobody can in the controller.
 QByteArrayList clsR410::captureLines(const QByteArrayList &list, const ConnectRequest &) const {
-    for (const QByteArray &line : list)
-        if (line.size() != 66 && line.size() != 72)
-            throw Error(ERR_PARSE, "Not a transaction: " + fromAnsi(line));
     return list;
 }
 
