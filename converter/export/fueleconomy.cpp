@@ -288,8 +288,11 @@ void Calculation::run(Fuellings &fuellings, Progress &progress) {
 }  // namespace
 
 void ClearMPGFields(const QString &database, const std::optional<Period> &period) {
-    if (period) takeBackFollowers(database);  // while what is new can be told from what is taken back
-    Workspace().open(database).executeWith(QString(TakeBack) + InPeriod, bounds(period));
+    Workspace workspace;
+    Database db = workspace.open(database);
+    openArchive(workspace, db, Workspace::ReadOnly);  // fails for one that is lost: figures would go with it
+    if (period) takeBackFollowers(database);          // while what is new can be told from what is taken back
+    db.executeWith(QString(TakeBack) + InPeriod, bounds(period));
 }
 
 void CalculateMPGFields(const QString &database, const std::optional<Period> &period, Progress &progress) {

@@ -1,6 +1,7 @@
 #include "converter/export/fueleconomy.h"
 
 #include "converter/transmute.h"
+#include "domain/archive.h"
 #include "fleetdatabase.h"
 #include "platform/system/component.h"
 
@@ -106,6 +107,11 @@ TEST_F(FuelEconomy, ReachesBackIntoTheArchive) {
     fill(all);  // the third stands in both, as after an archiving that was interrupted
     db.open().execute("DELETE FROM Transactions WHERE Date < '2026-03-03'");
     EXPECT_EQ(calculate(), 0);
+    EXPECT_EQ(results(), "/0/0 20.0/600/0");
+
+    setLastArchiveDate(db.open(), QDate(2026, 3, 3));
+    QFile::remove(archivePath(db.job().database()));
+    EXPECT_THROW(ClearMPGFields(db.job().database(), std::nullopt), Error);
     EXPECT_EQ(results(), "/0/0 20.0/600/0");
 }
 
