@@ -1,5 +1,7 @@
 #include "controllers.h"
 
+#include "exchangefiles.h"
+
 namespace {
 using enum ControllerType::Family;
 
@@ -11,13 +13,17 @@ constexpr ControllerType types[] = {
     {.code = SystemCode::R410, .family = R410},
     {.code = SystemCode::R7300UserIds, .family = R7300},
     {.code = SystemCode::R7300ChipKeys, .family = R7300},
-    {.code = 8, .family = R7300, .networks = true},
+    {.code = SystemCode::R7300VisaNet, .family = R7300, .networks = true},
     {.code = 9, .family = TW6100, .networks = true},
     {.code = 10, .family = TW6100, .multiTrucking = true},
     {.code = 11, .family = R7300, .multiTrucking = true},
     {.code = 12, .family = R7300, .networks = true, .multiTrucking = true},
 };
 }  // namespace
+
+const char *ControllerType::captureFile() const {
+    return family == R410 ? ExchangeFile::R410Capture : ExchangeFile::R7300Capture;
+}
 
 ControllerType controllerType(int code) {
     for (const ControllerType &type : types)

@@ -7,6 +7,7 @@ namespace SystemCode {
 inline constexpr int R410 = 5;
 inline constexpr int R7300UserIds = 6;
 inline constexpr int R7300ChipKeys = 7;
+inline constexpr int R7300VisaNet = 8;
 }  // namespace SystemCode
 
 /// What a system code says about a site's controller.
@@ -17,6 +18,9 @@ struct ControllerType {
     Family family = Unknown;
     bool networks = false;  // it takes the cards of banks and fuel networks
     bool multiTrucking = false;
+
+    bool takesCardUpdates() const { return family == R7300; }
+    const char *captureFile() const;  // where its polled transactions go
 };
 
 ControllerType controllerType(int code);

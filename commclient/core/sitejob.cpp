@@ -1,6 +1,7 @@
 #include "sitejob.h"
 
 #include "domain/cardupdatefile.h"
+#include "domain/controllers.h"
 #include "domain/exchangefiles.h"
 #include "domain/protocol.h"
 #include "platform/system/error.h"
@@ -61,9 +62,8 @@ QString SiteJob::prepare() {
     const int code = m_command.code;
     switch (code) {
         case CMD_CAPTURE:
-            return protocolMessage(
-                code, inFolder(m_site.isR410() ? ExchangeFile::R410Capture : ExchangeFile::R7300Capture),
-                m_site.clearsAfterPoll ? "Y" : "N");
+            return protocolMessage(code, inFolder(controllerType(request().Systype).captureFile()),
+                                   m_site.clearsAfterPoll ? "Y" : "N");
         case CMD_ATG_POLL:
             return protocolMessage(code, inFolder(ExchangeFile::GaugeReport));
         case CMD_SYS_BACK:

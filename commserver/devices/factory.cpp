@@ -1,8 +1,11 @@
 #include "factory.h"
 
+#include "domain/controllers.h"
 #include "r410.h"
 #include "r7300.h"
 #include "tankgauge.h"
+
+#include <algorithm>
 
 namespace commserver {
 
@@ -12,44 +15,60 @@ std::unique_ptr<clsDevice> make(DeviceHost &host) {
     return std::make_unique<Device>(host);
 }
 
-struct Row {
+using Make = std::unique_ptr<clsDevice> (*)(DeviceHost &);
+
+struct Controller {
+    ControllerType::Family family;
+    const char *name;
+    Make make;
+};
+
+const Controller controllers[] = {
+    {ControllerType::R410, "clsR410", make<clsR410>},
+    {ControllerType::R7300, "clsR7300", make<clsR7300>},
+};
+
+/// For the log: a family's variants have one dialogue.
+const char *variantOf(const ControllerType &type) {
+    if (type.code == SystemCode::R7300VisaNet) return "_visanet";
+    return type.networks || type.multiTrucking ? "_multitruck" : "";
+}
+
+struct Gauge {
     std::vector<int> types;
     const char *name;
-    std::unique_ptr<clsDevice> (*make)(DeviceHost &);
+    Make make;
 };
 
-const Row controllers[] = {
-    {{1, 6, 7}, "clsR7300", make<clsR7300_Standard>},
-    {{5}, "clsR410", make<clsR410>},
-    {{8}, "clsR7300_visanet", make<clsR7300_visanet>},
-    {{2, 3, 4, 11, 12}, "clsR7300_multitruck", make<clsR7300_Multitruck>},
-};
-
-const Row gauges[] = {
+const Gauge gauges[] = {
     {{0}, "clsDevice", make<clsDevice>},          {{1}, "clsTG1500", make<clsTG1500>},
     {{2, 3}, "clsTGGeneral", make<clsTGGeneral>}, {{4}, "clsTGLG1", make<clsTGLG1>},
     {{5, 6}, "clsTGLG3", make<clsTGLG3>},         {{7, 8}, "clsTGVR350", make<clsTGVR350>},
 };
-
-template <class Rows>
-std::unique_ptr<clsDevice> create(const Rows &rows, int type, DeviceHost &host, const QString &complaint) {
-    Logs &logs = host.link().logs();
-    for (const Row &row : rows) {
-        if (std::find(row.types.begin(), row.types.end(), type) == row.types.end()) continue;
-        logs.debug.WriteLog(QStringLiteral("Creating a %1 device: %2").arg(row.name).arg(type));
-        return row.make(host);
-    }
-    logs.error.WriteLog(complaint.arg(type));
-    return make<clsDevice>(host);
-}
 }  // namespace
 
 std::unique_ptr<clsDevice> createController(int systemType, DeviceHost &host) {
-    return create(controllers, systemType, host, "Unknown device in AllocateAndInitDRU: %1");
+    Logs &logs = host.link().logs();
+    const ControllerType type = controllerType(systemType);
+    for (const Controller &row : controllers) {
+        if (row.family != type.family) continue;
+        logs.debug.WriteLog(QStringLiteral("Creating a %1%2 device").arg(row.name, variantOf(type)));
+        return row.make(host);
+    }
+    logs.error.WriteLog(QStringLiteral("Unknown device in AllocateAndInitDRU: %1").arg(systemType));
+    logs.debug.WriteLog("Creating a clsDevice device");
+    return make<clsDevice>(host);
 }
 
 std::unique_ptr<clsDevice> createGauge(int gaugeType, DeviceHost &host) {
-    return create(gauges, gaugeType, host, "Unknown device for ATG in AllocateAndInitATG: %1");
+    Logs &logs = host.link().logs();
+    for (const Gauge &row : gauges) {
+        if (std::ranges::count(row.types, gaugeType) == 0) continue;
+        logs.debug.WriteLog(QStringLiteral("Creating a %1 device: %2").arg(row.name).arg(gaugeType));
+        return row.make(host);
+    }
+    logs.error.WriteLog(QStringLiteral("Unknown device for ATG in AllocateAndInitATG: %1").arg(gaugeType));
+    return make<clsDevice>(host);
 }
 
 }  // namespace commserver

@@ -5,6 +5,7 @@
 namespace commserver {
 
 /// The newer site controller: letter-coded records, card updates, and a port through to the tank gauge.
+/// Its variants differ in the cards that they take, not on the line.
 class clsR7300 : public SiteController {
 public:
     explicit clsR7300(DeviceHost &host);
@@ -19,10 +20,5 @@ private:
     QByteArray cardFields();
     static bool isCardBackup(const QByteArrayList &records);
 };
-
-// Its variants differ in the cards that they take, not on the line.
-using clsR7300_Standard = clsR7300;
-using clsR7300_visanet = clsR7300;
-using clsR7300_Multitruck = clsR7300;
 
 }  // namespace commserver

@@ -57,7 +57,7 @@ void Conversions::importPollFiles() {
 }
 
 void Conversions::ImportTransactions(int SysType) {
-    importCaptures({SysType == SystemCode::R410 ? R410Capture : R7300Capture});
+    importCaptures({controllerType(SysType).captureFile()});
 }
 
 void Conversions::importCaptures(const QStringList &files) {

@@ -1,13 +1,13 @@
 #include "updatelines.h"
 
 #include "converter/core/messages.h"
+#include "domain/controllers.h"
 #include "platform/system/files.h"
 #include "texts/converter/cards.h"
 
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <QHash>
 #include <QSet>
 #include <span>
 
@@ -201,11 +201,10 @@ std::vector<UpdateLine> LineReading::read(const Source &source) {
 }  // namespace
 
 std::optional<CardLayout> cardLayoutOf(const QString &systemCode) {
-    static const QHash<QString, CardLayout> layouts = {{"1", Plain},    {"2", Plain},    {"6", Plain},
-                                                       {"8", Plain},    {"3", Prompts},  {"4", Prompts},
-                                                       {"11", Prompts}, {"12", Prompts}, {"7", ChipKeys}};
-    if (!layouts.contains(systemCode)) return {};
-    return layouts[systemCode];
+    const ControllerType type = controllerType(systemCode);
+    if (!type.takesCardUpdates()) return {};
+    if (type.code == SystemCode::R7300ChipKeys) return ChipKeys;
+    return type.multiTrucking ? Prompts : Plain;
 }
 
 /// Of two lines about a card the later one holds, so a card that was deleted and made anew follows its
