@@ -1,5 +1,6 @@
 #pragma once
 
+#include "domain/protocol.h"
 #include "platform/messages/messagesocket.h"
 
 #include <QObject>
@@ -26,7 +27,7 @@ struct ReporterReply {
 class ReporterLink : public QObject {
     Q_OBJECT
 public:
-    enum Flags { Report = 1, Command = 5, Session = 7 };  // Session starts the runner where there is none
+    enum Flags { Report = MessageSocket::Queued, Command = SendQueued, Session = SendQueuedStarting };
 
     explicit ReporterLink(QObject *parent = nullptr);
 
