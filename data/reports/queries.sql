@@ -34,6 +34,9 @@ SELECT CardNumber, CardType, ExpDate, LastDate, Odometer, User1, User2,
        (SELECT Description FROM QtyRestriction WHERE QtyRestrictCode = c.QtyRestrictCode) AS Quantity
 FROM Card AS c;
 
+-- A layout reads the transactions through a view named Fuelings…: by that the runner knows to tell where
+-- the archive has a part of the period.
+
 -- The transactions. Thousandths and Cents are whole numbers, so that their sums are exact. Economy counts
 -- a distance only where it was found reasonable, with all the fuel that went into it.
 CREATE VIEW Fuelings AS
@@ -122,7 +125,7 @@ SELECT *,
 FROM FuelingsWithCards;
 
 -- For lists of single transactions: a name that each row needs is found faster by a join.
-CREATE VIEW Details AS
+CREATE VIEW FuelingsInDetail AS
 SELECT f.*, ifnull(p.Description, Product) AS ProductName, iif(a.Name <> '', a.Name, Account) AS AccountName
 FROM FuelingsWithCards AS f
      LEFT JOIN Products AS p ON p.ProdId = f.ProdId

@@ -65,7 +65,7 @@ public:
         }
 
         QStringList remarks;
-        const QString unit = m_run.source.value("SELECT Unit FROM Words").toString();
+        const QString unit = m_run.source.value("SELECT lower(Unit) FROM Words").toString();
         for (const auto &[site, span] : reconciled) {
             const SiteBook::Sales sales = m_books.at(site).salesOfNoTank(span);
             if (sales.count == 0) continue;

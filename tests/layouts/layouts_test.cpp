@@ -310,7 +310,8 @@ TEST(Layouts, AReportSaysWhereTheArchiveHasPartOfItsPeriod) {
     setLastArchiveDate(archived.open(), {2025, 12, 31});
     EXPECT_FALSE(says("cAccount Summary"));
     setLastArchiveDate(archived.open(), {2026, 1, 1});
-    EXPECT_TRUE(says("cAccount Summary"));
+    for (const char *layout : {"cAccount Summary", "cTransaction List", "cFuel Economy By Vehicle"})
+        EXPECT_TRUE(says(layout)) << layout;
     EXPECT_FALSE(says("cAccount List"));
 
     ReportOrder order = archived.order("cAccount Summary", quarter);

@@ -152,7 +152,7 @@ TEST_F(Reconciliation, ThePageTellsOfSalesThatBelongToNoTank) {
     sale("022", evening, 4);
     EXPECT_EQ(
         linesOf(makeReport(run)).filter("no tank"),
-        QStringList("Site 001: 3 sales of 1,200.500 Gallons in all belong to no tank and are not counted."
+        QStringList("Site 001: 3 sales of 1,200.500 gallons in all belong to no tank and are not counted."
                     " Check the site's pumps and hoses."));
 }
 
