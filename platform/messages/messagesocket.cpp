@@ -1,6 +1,8 @@
 #include "messagesocket.h"
 
+#include "messagelistener.h"
 #include "messagepeer.h"
+#include "platform/system/error.h"
 #include "platform/system/settings.h"
 #include "programs.h"
 
@@ -12,10 +14,8 @@
 #include <map>
 #include <QCryptographicHash>
 #include <QDeadlineTimer>
-#include <QLocalServer>
 #include <QLocalSocket>
 #include <QLockFile>
-#include <QSocketNotifier>
 #include <QStandardPaths>
 #include <QThread>
 #include <QTimer>
@@ -97,7 +97,7 @@ struct MessageSocket::State {
     ErrorNumber error = NoError;
     QString errorText;
 
-    QLocalServer server;
+    std::optional<MessageListener> listener;  // while the socket is open
     std::vector<std::shared_ptr<Incoming>> incoming;
     std::map<QString, std::deque<Arrived>> arrived;  // not delivered yet, by their senders
     std::deque<QString> turns;                       // of these senders, so that nobody waits for a flood
@@ -111,10 +111,7 @@ struct MessageSocket::State {
 
 thread_local std::vector<MessageSocket::State *> MessageSocket::State::here;
 
-MessageSocket::MessageSocket(QObject *parent) : QObject(parent), m_state(std::make_unique<State>(this)) {
-    m_state->server.setSocketOptions(QLocalServer::UserAccessOption);
-    connect(&m_state->server, &QLocalServer::newConnection, this, [this] { m_state->accept(); });
-}
+MessageSocket::MessageSocket(QObject *parent) : QObject(parent), m_state(std::make_unique<State>(this)) {}
 
 MessageSocket::~MessageSocket() {
     close();
@@ -166,12 +163,11 @@ bool MessageSocket::State::listen(const QString &ownName) {
     probe.connectToServer(path(ownName));
     if (!isMissing(probe))
         return fail(NameInUse, QStringLiteral("The message socket \"%1\" is already open.").arg(ownName));
-    if (!server.listen(path(ownName))) return fail(SystemError, server.errorString());
-
-    // The server would wait for ever for a caller that takeIn() has accepted since the event loop saw it.
-    auto *callers = server.findChildren<QSocketNotifier *>(Qt::FindDirectChildrenOnly).last();
-    callers->disconnect();
-    connect(callers, &QSocketNotifier::activated, &server, [this] { server.waitForNewConnection(0); });
+    try {
+        listener.emplace(path(ownName), [this] { accept(); });
+    } catch (const Error &failure) {
+        return fail(SystemError, failure.text());
+    }
     name = ownName;
     return succeed();
 }
@@ -182,7 +178,7 @@ void MessageSocket::close() {
     for (const auto &[name, peer] : m_state->peers) peer->finishPosting(farewell);
     QLockFile opening(m_state->place + "lock");  // not to remove the file of a successor
     opening.tryLock(m_state->timeout);
-    m_state->server.close();
+    m_state->listener.reset();
     m_state->name.clear();
     while (!m_state->incoming.empty()) m_state->drop(m_state->incoming.back());
     m_state->peers.clear();
@@ -292,7 +288,7 @@ bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer 
 /// waiting for us. The messages are delivered later.
 void MessageSocket::State::takeIn() {
     for (State *state : here) {
-        state->server.waitForNewConnection(0);
+        state->accept();
         for (const auto &from : std::vector(state->incoming))
             if (from->socket && from->socket->state() == QLocalSocket::ConnectedState)
                 from->socket->waitForReadyRead(0);
@@ -300,13 +296,14 @@ void MessageSocket::State::takeIn() {
 }
 
 void MessageSocket::State::accept() {
-    while (incoming.size() < mostPeers && server.hasPendingConnections()) {
-        const auto from = std::make_shared<Incoming>(Incoming{server.nextPendingConnection(), {}, {}});
+    if (!listener) return;
+    while (incoming.size() < mostPeers) {
+        std::unique_ptr<QLocalSocket> caller = listener->accept();
+        if (!caller) return;
+        if (credentials(*caller).uid != geteuid()) continue;
+        caller->setParent(socket);
+        const auto from = std::make_shared<Incoming>(Incoming{caller.release(), {}, {}});
         incoming.push_back(from);
-        if (credentials(*from->socket).uid != geteuid()) {
-            drop(from);
-            continue;
-        }
         from->socket->setReadBufferSize(readAtOnce);
         connect(from->socket, &QLocalSocket::readyRead, socket, [this, from] { read(from); });
         connect(from->socket, &QLocalSocket::disconnected, socket, [this, from] { read(from); });
@@ -315,6 +312,7 @@ void MessageSocket::State::accept() {
         });
         read(from);
     }
+    listener->pause();  // until a peer is dropped
 }
 
 /// Nobody can use the name of another program's open socket.
