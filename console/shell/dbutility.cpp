@@ -90,7 +90,6 @@ void HFWBackupDB(RegistryInfo &registry) {
 /// The work answers with what the operator must be told in place of "Finished!".
 static void workOnDatabase(frmMain &main, TextEntry step, const std::function<QString()> &work) {
     main.UnloadAllForms();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // windows let go of it at their end
     QString report;
     {
         MsgSplash message(text(step));

@@ -113,6 +113,7 @@ void frmMain::UnloadAllForms() {
     for (QWidget *window : otherWindows()) windows.append(window);
     for (const auto &window : windows)
         if (window) window->close();
+    deleteClosedWindows();  // they hold the database open
     m_recordEditor.reset();
     updateCommands();
     AllFormsClosing = false;

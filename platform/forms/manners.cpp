@@ -1,5 +1,6 @@
 // What all windows of a program get by its linking this library, also those that are no Form.
 
+#include "operation.h"
 #include "place.h"
 
 #include <QAbstractItemView>
@@ -60,6 +61,10 @@ public:
             case QEvent::Show:
                 if (widget->isWindow() && !event->spontaneous()) placeWell(widget);
                 return false;
+            case QEvent::DeferredDelete:
+                if (!widget->isWindow() || isIdle()) return false;
+                deleteWhenIdle(widget);
+                return true;
             case QEvent::ShortcutOverride:
                 return closesPopup(*static_cast<QKeyEvent *>(event));
             case QEvent::KeyPress:

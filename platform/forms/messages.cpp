@@ -1,5 +1,7 @@
 #include "messages.h"
 
+#include "operation.h"
+
 #include <QAbstractButton>
 #include <QApplication>
 #include <QIcon>
@@ -18,6 +20,7 @@ QMessageBox::StandardButton showBox(QWidget *parent, ShownMessage message, QMess
     if (message.title.isEmpty()) message.title = QGuiApplication::applicationDisplayName();
     if (answers) return answers(message);
 
+    const Operation operation;  // keeps the parent alive
     QMessageBox box(message.icon, message.title, message.text, message.buttons | escape,
                     parent ? parent : QApplication::activeWindow());
     if (const char *icon = iconName(message.icon))

@@ -5,7 +5,9 @@
 #include <deque>
 #include <QApplication>
 #include <QPointer>
+#include <QThread>
 #include <QTimer>
+#include <QWidget>
 
 namespace {
 struct Waiting {
@@ -13,11 +15,8 @@ struct Waiting {
     std::function<void()> work;
 };
 std::deque<Waiting> waiting;
+QList<QPointer<QWidget>> closedWindows;
 int operations = 0;
-
-bool isIdle() {
-    return operations == 0 && !QApplication::activeModalWidget();
-}
 
 void catchUp() {
     while (!waiting.empty() && isIdle()) {
@@ -39,7 +38,22 @@ Operation::~Operation() {
     if (--operations == 0 && !waiting.empty()) QTimer::singleShot(0, qApp, catchUp);
 }
 
+bool isIdle() {
+    return operations == 0 && !QApplication::activeModalWidget() && qApp->thread()->loopLevel() <= 1;
+}
+
 void whenIdle(QObject *owner, std::function<void()> work) {
     waiting.push_back({owner, std::move(work)});
     catchUp();
+}
+
+void deleteWhenIdle(QWidget *window) {
+    closedWindows.removeAll(nullptr);
+    closedWindows.append(window);
+    whenIdle(window, [window] { delete window; });
+}
+
+void deleteClosedWindows() {
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    for (const QPointer<QWidget> &window : std::exchange(closedWindows, {})) delete window;
 }

@@ -29,7 +29,7 @@ void readHelp(const QString &page) {
 static HelpWindow *raisedWindow(const QString &page, QWidget *parent) {
     if (!openHelpFile(parent)) return nullptr;
     static QPointer<HelpWindow> window;
-    if (!window) {
+    if (!window || window->isHidden()) {  // a closed one may still wait to be deleted
         window = new HelpWindow(page);
         window->setAttribute(Qt::WA_DeleteOnClose);
     }

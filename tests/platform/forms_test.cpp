@@ -178,6 +178,20 @@ TEST(Operation, KeepsWhatWouldDisturbItWaiting) {
     EXPECT_TRUE(waitUntil([&] { return done == "ab"; }, 5000));
 }
 
+TEST(Windows, OutliveTheBoxThatStandsOnThem) {
+    const QPointer<TestForm> form = new TestForm(textField("txt", "Text:", 4));
+    form->setAttribute(Qt::WA_DeleteOnClose);
+    QTimer::singleShot(0, [&] {
+        QWidget *box = QApplication::activeModalWidget();
+        EXPECT_EQ(box->parent(), form);
+        form->close();
+        QTimer::singleShot(100, box, &QWidget::close);
+    });
+    showMessage(nullptr, "No report data available.");
+    EXPECT_TRUE(form);
+    EXPECT_TRUE(waitUntil([&] { return !form; }, 5000));
+}
+
 TEST(TextField, ShowsWhateverTheProgramSets) {
     TestForm form(textField("txt", "Text:", 4).keys(Keys::Digits));
     auto *field = form.control<QLineEdit>("txt");
