@@ -7,19 +7,16 @@
 #include "windows/trayicon.h"
 
 #include <sys/stat.h>
-#include <QApplication>
 
 using namespace commserver;
 
 int main(int argc, char **argv) {
     umask(S_IRWXG | S_IRWXO);  // backups, card updates and captured traffic hold PINs and passwords
-    QApplication application(argc, argv);
-    application.setApplicationVersion(HALCYON_VERSION);
-    application.setWindowIcon(QIcon(":/icons/halcyon.svg"));
-    application.setQuitOnLastWindowClosed(false);
+    DesktopProgram application(argc, argv);
 
     Server server({Settings::folder(), {}, {}});
-    QObject::connect(&server, &Server::ended, &application, &QApplication::quit, Qt::QueuedConnection);
+    QObject::connect(
+        &server, &Server::ended, &application, [] { QApplication::exit(); }, Qt::QueuedConnection);
     try {
         if (!server.open()) return 0;  // another one is running
     } catch (const Error &error) {
@@ -33,6 +30,6 @@ int main(int argc, char **argv) {
     TrayIcon tray(server.status());
     QObject::connect(&status, &StatusWindow::cancelled, &server, &Server::cancelWork);
     QObject::connect(&tray, &TrayIcon::clicked, &status, &StatusWindow::ForceShow);
-    onTermination([&server] { server.shutDown(); });
+    application.onTermination([&server] { server.shutDown(); });
     return application.exec();
 }

@@ -10,7 +10,6 @@
 #include "windows/databases.h"
 #include "windows/mainwindow.h"
 
-#include <QApplication>
 #include <QTimer>
 
 using namespace scheduler;
@@ -40,7 +39,8 @@ std::unique_ptr<TWComDLL> newClient() {
     }
 }
 
-int run(bool hidden) {
+int run(DesktopProgram &application) {
+    const bool hidden = application.arguments().size() > 1;
     MessageSocket door;
     door.open(DoorName);
     const auto client = newClient();
@@ -63,7 +63,7 @@ int run(bool hidden) {
         window.hide();
         QCoreApplication::exit();  // also ends whatever dialog is open
     });
-    onTermination([&] { engine.stop(); });
+    application.onTermination([&] { engine.stop(); });
     QTimer::singleShot(0, &window, [&] {
         hidden ? window.putAway() : window.show();
         engine.start(window.CheckPastDueEvents());
@@ -73,11 +73,8 @@ int run(bool hidden) {
 }  // namespace
 
 int main(int argc, char **argv) {
-    QApplication application(argc, argv);
+    DesktopProgram application(argc, argv);
     application.setApplicationName(text(Text::ProgramName));
-    application.setApplicationVersion(HALCYON_VERSION);
-    application.setWindowIcon(QIcon(":/icons/halcyon.svg"));
-    application.setQuitOnLastWindowClosed(false);
     const DialogHelp help;
 
     const InstanceLock lock("Kelt");
@@ -86,7 +83,7 @@ int main(int argc, char **argv) {
         return 0;
     }
     try {
-        return run(application.arguments().size() > 1);
+        return run(application);
     } catch (const Error &error) {
         tell(error, "frmMain/FormInitialize");
         return 1;

@@ -5,7 +5,6 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QScopedValueRollback>
-#include <QTimer>
 #include <QVBoxLayout>
 
 namespace console {
@@ -41,13 +40,10 @@ void WorkPanel::run(const QString &firstStatus, const std::function<void(Progres
         showStatus(progress.fromTo());
         m_bar->setValue(progress.maximum() > 0 ? int(Steps * progress.value() / progress.maximum()) : 0);
     };
-    QTimer clock;
-    connect(&clock, &QTimer::timeout, this, refresh);
-    clock.start(100);
     refresh();
     show();
     try {
-        runOnThread([&] { work(progress); });
+        runOnThread([&] { work(progress); }, progress, refresh);
     } catch (...) {
         hide();
         throw;

@@ -9,6 +9,7 @@
 #include "equipment.h"
 #include "filecommands.h"
 #include "globals.h"
+#include "platform/forms/desktop.h"
 #include "platform/forms/form.h"
 #include "platform/forms/operation.h"
 #include "reports.h"
@@ -63,6 +64,7 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
     rememberPlace(this, consoleSettings, "Main", {});
     setFixedHeight(sizeHint().height());
     resize(sizeHint().expandedTo({800, 0}));
+    onLogout(this, [this] { return mayLogOut(); });
 
     logErrors("frmMain/Form_Load", [this] { recordEditor(); });  // its first place is below this window
 }
@@ -172,10 +174,40 @@ static bool confirmed(QWidget *window, TextEntry question) {
            ask(window, text(Text::AreYouSure)) == QMessageBox::Yes;
 }
 
+static bool holdsEdits(const QWidget &window) {
+    return std::ranges::any_of(window.findChildren<Fields *>(), &Fields::changed);
+}
+
+bool frmMain::mayLeaveOthers() {
+    if (m_reports->isBusy() && !confirmed(this, Text::ReporterBusy)) return false;
+    return !m_siteCommands->isServerBusy() || confirmed(this, Text::CommunicationActive);
+}
+
+/// Only asks: the logout may still be cancelled by another program.
+bool frmMain::mayLogOut() {
+    const auto mayLoseEdits = [](QWidget *window) {
+        return ask(nullptr, text(Text::LogoutLosesEdits).arg(window->windowTitle()),
+                   QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning, {},
+                   QMessageBox::No) == QMessageBox::Yes;
+    };
+    if (isMinimized()) showNormal();
+    const QList<QWidget *> windows = otherWindows();
+    for (const QPointer<QWidget> &window : QList<QPointer<QWidget>>(windows.begin(), windows.end())) {
+        const bool isOpenForm = qobject_cast<Form *>(window) && window->isVisible();
+        if (isOpenForm && holdsEdits(*window) && !mayLoseEdits(window)) return false;
+    }
+    if (m_recordEditor && !QApplication::activeModalWidget()) {
+        if (!m_recordEditor->SaveAnyChangeHasBeenMade()) return false;
+    } else if (m_recordEditor && m_recordEditor->state().isChanged) {
+        // The command that has opened the dialog counts on the record as it is.
+        if (!mayLoseEdits(m_recordEditor->window())) return false;
+    }
+    return mayLeaveOthers();
+}
+
 bool frmMain::mayClose() {
     if (m_recordEditor && !m_recordEditor->SaveAnyChangeHasBeenMade()) return false;
-    if (m_reports->isBusy() && !confirmed(this, Text::ReporterBusy)) return false;
-    if (m_siteCommands->isServerBusy() && !confirmed(this, Text::CommunicationActive)) return false;
+    if (!mayLeaveOthers()) return false;
     if (gConverter) {
         if (gConverter->Cancel()) return false;
         gClosing = true;
@@ -186,16 +218,21 @@ bool frmMain::mayClose() {
 
 /// Every step runs, whatever became of the one before: nothing keeps the console from ending now.
 void frmMain::unload() {
+    if (std::exchange(m_unloaded, true)) return;
     hide();
     for (QWidget *window : otherWindows()) window->hide();
     const MsgSplash message(text(gRestarting ? Text::SwitchingDatabase : Text::Exiting), !gRestarting);
     logErrors(
         "frmMain/Form_Unload",
         [this] {
+            if (isEnding() && m_siteCommands->isServerLoaded()) m_siteCommands->leaveServer();
+        },
+        [this] {
             if (m_reports->isLinked()) m_reports->closeReporter();
         },
-        [] { waitFor(3000); },  // the other programs may answer
-        [this] { backUpWhenDue(); }, [this] { m_windowList.SaveRecentWindows(); },
+        // The other programs may answer. A desktop that logs out waits only seconds for the backup.
+        [] { waitFor(isEnding() ? 300 : 3000); }, [this] { backUpWhenDue(); },
+        [this] { m_windowList.SaveRecentWindows(); },
         [this] {
             if (SystemSettingsFlags.UsePrevReportParams) m_reports->SaveCannedRptParams();
         },

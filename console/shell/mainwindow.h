@@ -46,6 +46,9 @@ public:
     void UnloadAllForms();
     void reopenWindows();  // those that were open when the console last ended
 
+    /// What the console does at its end, once and without asking whether it may.
+    void unload();
+
 protected:
     void changeEvent(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
@@ -53,8 +56,9 @@ protected:
 
 private:
     bool mayClose();
+    bool mayLogOut();
+    bool mayLeaveOthers();
     void closeAfterConversion();
-    void unload();
     void backUpWhenDue();
 
     const Modules m_modules;
@@ -63,6 +67,7 @@ private:
     std::unique_ptr<Commands> m_commands;
     std::unique_ptr<RecordEditor> m_recordEditor;
     bool m_makingEditor = false;
+    bool m_unloaded = false;
     std::unique_ptr<SiteCommands> m_siteCommands;
     std::unique_ptr<Reports> m_reports;
     std::unique_ptr<Equipment> m_equipment;

@@ -9,6 +9,7 @@
 #include "platform/forms/datasource.h"
 #include "platform/forms/operation.h"
 #include "platform/forms/steps.h"
+#include "platform/forms/waits.h"
 #include "shared/logging.h"
 #include "texts/console/sitecmd.h"
 
@@ -104,7 +105,14 @@ QString SiteClient::siteOnShow() const {
 }
 
 void SiteClient::commandEnded(const TWComDLL::Result &result) {
-    if (result.NeedLogIn) logErrors("frmMain/conduit_ComSvrExecutionStatus", [&] { writePollLog(result); });
+    const auto log = [result] {
+        if (result.NeedLogIn)
+            logErrors("frmMain/conduit_ComSvrExecutionStatus", [&] { writePollLog(result); });
+    };
+    if (isLongWorkRunning())
+        whenIdle(this, log);
+    else
+        log();
     if (std::exchange(m_calling, false)) ShowStatusText({});
     const int code = result.exeCmd.toInt();
     if (code != CMD_LOGOFF) mComSvrBusy = false;  // the operator may have thought better of disconnecting

@@ -4,11 +4,8 @@
 #include "converter/core/textlog.h"
 #include "platform/forms/front.h"
 #include "platform/forms/messages.h"
+#include "platform/forms/waits.h"
 #include "progressdialog.h"
-
-#include <QApplication>
-#include <QThread>
-#include <QTimer>
 
 namespace converter {
 
@@ -36,25 +33,14 @@ Conversion::~Conversion() = default;
 
 ImportResult Conversion::run(const std::function<ImportResult(Progress &)> &work) {
     ImportResult result;
-    const std::unique_ptr<QThread> thread(QThread::create([&] {
-        try {
-            result = work(m_progress);
-        } catch (const Error &error) {
-            result = failed(error);
-        } catch (const std::exception &exception) {
-            result = failed(Error(OutOfMemory, exception.what()));
-        }
-    }));
-    bool done = false;
-    QObject::connect(thread.get(), &QThread::finished, m_dialog.get(), [&] { done = true; });
-
-    QTimer refresh;
-    QObject::connect(&refresh, &QTimer::timeout, m_dialog.get(), &ProgressDialog::refresh);
-    refresh.start(100);
     if (m_showDialog) showInFront(m_dialog.get());
-    thread->start();
-    while (!done) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    thread->wait();
+    try {
+        runOnThread([&] { result = work(m_progress); }, m_progress, [this] { m_dialog->refresh(); });
+    } catch (const Error &error) {
+        result = failed(error);
+    } catch (const std::exception &exception) {
+        result = failed(Error(OutOfMemory, exception.what()));
+    }
     m_dialog->hide();
     return result;
 }

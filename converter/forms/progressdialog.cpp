@@ -2,6 +2,7 @@
 
 #include "animation.h"
 #include "converter/core/messages.h"
+#include "platform/forms/desktop.h"
 #include "platform/system/files.h"
 
 #include <QLabel>
@@ -31,6 +32,12 @@ ProgressDialog::ProgressDialog(const QString &caption, const Progress &progress)
     connect(timer, &QTimer::timeout, this, &ProgressDialog::showRemainingTime);
     timer->start(2000);
     m_elapsed.start();
+
+    onLogout(this, [this] {
+        bool keep = false;
+        if (isVisible()) emit Terminated(keep);
+        return !keep;
+    });
 }
 
 void ProgressDialog::refresh() {
@@ -47,12 +54,7 @@ void ProgressDialog::showRemainingTime() {
     m_remaining->setText(m_estimate.text(int(m_elapsed.elapsed() / 1000), done));
 }
 
-bool ProgressDialog::mayClose(Closing closing) {
-    if (closing == Closing::BySessionEnd) {
-        bool keep = false;
-        emit Terminated(keep);
-        return !keep;
-    }
+bool ProgressDialog::mayClose(Closing) {
     emit CancelPressed();
     return true;
 }

@@ -13,7 +13,7 @@ class QPushButton;
 namespace converter {
 
 /// Shows how far a conversion has come. It ends nothing itself: it tells that the operator wants to
-/// cancel, or that the session ends around it.
+/// cancel, or that a logout begins.
 class ProgressDialog : public Form {
     Q_OBJECT
 public:

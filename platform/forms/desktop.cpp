@@ -1,5 +1,6 @@
 #include "desktop.h"
 
+#include "operation.h"
 #include "platform/system/settings.h"
 
 #include <fcntl.h>
@@ -7,8 +8,50 @@
 #include <csignal>
 #include <QCryptographicHash>
 #include <QFileInfo>
-#include <QGuiApplication>
+#include <QIcon>
+#include <QPointer>
+#include <QSessionManager>
 #include <QSocketNotifier>
+
+namespace {
+struct LogoutQuestion {
+    QPointer<QObject> owner;
+    std::function<bool()> agrees;
+};
+std::vector<LogoutQuestion> logoutQuestions;
+bool ending = false;
+
+/// Under Wayland a window can't choose its place, nor open the menu of another window. The choice of
+/// whoever starts the program holds, and the programs that this one starts inherit none.
+class PreferX {
+public:
+    PreferX() {
+        if (m_chooses) qputenv(Platform, "xcb;wayland");
+    }
+    ~PreferX() {
+        if (m_chooses) qunsetenv(Platform);
+    }
+    int &during(int &argc) const { return argc; }  // a temporary lives until QApplication is made
+
+private:
+    static constexpr char Platform[] = "QT_QPA_PLATFORM";
+    const bool m_chooses = qEnvironmentVariableIsEmpty(Platform) && !qEnvironmentVariableIsEmpty("DISPLAY");
+};
+
+void neverRestart(QSessionManager &session) {
+    session.setRestartHint(QSessionManager::RestartNever);
+}
+
+/// The desktop allows questions at a logout, but not when it only saves the session.
+void askAboutLogout(QSessionManager &session) {
+    neverRestart(session);
+    if (logoutQuestions.empty() || !session.allowsInteraction()) return;
+    if (mayLogOut())
+        session.release();
+    else
+        session.cancel();
+}
+}  // namespace
 
 /// The name differs from folder to folder: a copy that is made while the program runs has its lock file too.
 static QString lockFile(const QString &program) {
@@ -22,15 +65,51 @@ InstanceLock::InstanceLock(const QString &program) : m_file(lockFile(program)) {
     m_file.tryLock(0);
 }
 
-void onTermination(const std::function<void()> &stop) {
+DesktopProgram::DesktopProgram(int &argc, char **argv, const QString &icon)
+    : QApplication(PreferX().during(argc), argv) {
+    setApplicationVersion(HALCYON_VERSION);
+    setWindowIcon(QIcon(icon));
+    setQuitOnLastWindowClosed(false);
+    connect(this, &QGuiApplication::saveStateRequest, neverRestart);
+    connect(this, &QGuiApplication::commitDataRequest, askAboutLogout);
+}
+
+void DesktopProgram::onTermination(const std::function<void()> &stop) {
+    m_stop = stop;
     static int wake[2];
     if (pipe2(wake, O_CLOEXEC) != 0) return;
-    auto *notifier = new QSocketNotifier(wake[0], QSocketNotifier::Read, qApp);
-    QObject::connect(notifier, &QSocketNotifier::activated, qApp, [=] {
+    auto *notifier = new QSocketNotifier(wake[0], QSocketNotifier::Read, this);
+    connect(notifier, &QSocketNotifier::activated, this, [=, this] {
         notifier->setEnabled(false);
-        stop();
+        terminate();
     });
     for (const int signal : {SIGTERM, SIGINT, SIGHUP})
         std::signal(signal, [](int) { [[maybe_unused]] const ssize_t written = write(wake[1], "", 1); });
-    QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, stop);
+}
+
+/// Qt would close the windows one by one, whatever they are in the middle of.
+bool DesktopProgram::event(QEvent *event) {
+    if (event->type() != QEvent::Quit || !m_stop) return QApplication::event(event);
+    QMetaObject::invokeMethod(this, &DesktopProgram::terminate, Qt::QueuedConnection);
+    return true;
+}
+
+void DesktopProgram::terminate() {
+    if (!std::exchange(ending, true)) m_stop();
+}
+
+bool isEnding() {
+    return ending;
+}
+
+void onLogout(QObject *owner, std::function<bool()> agrees) {
+    std::erase_if(logoutQuestions, [](const LogoutQuestion &question) { return !question.owner; });
+    logoutQuestions.push_back({owner, std::move(agrees)});
+}
+
+bool mayLogOut() {
+    const Operation operation;
+    for (const LogoutQuestion &question : std::vector(logoutQuestions))
+        if (question.owner && !question.agrees()) return false;
+    return true;
 }

@@ -1,11 +1,12 @@
 #include "form.h"
 
-#include <QGuiApplication>
+#include "desktop.h"
+
 #include <QKeyEvent>
 #include <QScreen>
 
 Closing whoCloses(const QCloseEvent &event) {
-    if (qApp->isSavingSession()) return Closing::BySessionEnd;
+    if (isEnding()) return Closing::BySessionEnd;
     return event.spontaneous() ? Closing::ByOperator : Closing::ByProgram;
 }
 

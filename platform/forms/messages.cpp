@@ -1,5 +1,6 @@
 #include "messages.h"
 
+#include "desktop.h"
 #include "operation.h"
 
 #include <QAbstractButton>
@@ -14,11 +15,19 @@ const char *iconName(QMessageBox::Icon icon) {
     return names[icon];
 }
 
+/// What a box answers for an operator who can't, because the program ends: whatever changes least.
+QMessageBox::StandardButton refusal(QMessageBox::StandardButtons buttons) {
+    for (const auto button : {QMessageBox::Cancel, QMessageBox::Abort, QMessageBox::No})
+        if (buttons & button) return button;
+    return QMessageBox::Ok;
+}
+
 /// The answer of the key Esc and the close box may be one that has no button in sight.
 QMessageBox::StandardButton showBox(QWidget *parent, ShownMessage message, QMessageBox::StandardButton preset,
                                     QMessageBox::StandardButton escape = QMessageBox::NoButton) {
     if (message.title.isEmpty()) message.title = QGuiApplication::applicationDisplayName();
     if (answers) return answers(message);
+    if (isEnding()) return refusal(message.buttons | escape);
 
     const Operation operation;  // keeps the parent alive
     QMessageBox box(message.icon, message.title, message.text, message.buttons | escape,
@@ -36,6 +45,7 @@ QMessageBox::StandardButton showBox(QWidget *parent, ShownMessage message, QMess
     QApplication::setOverrideCursor(Qt::ArrowCursor);  // also while the program is busy
     const int answer = box.exec();
     QApplication::restoreOverrideCursor();
+    if (answer == QMessageBox::NoButton) return refusal(message.buttons | escape);  // ended by exit()
     return QMessageBox::StandardButton(answer);
 }
 }  // namespace

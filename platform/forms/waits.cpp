@@ -1,12 +1,19 @@
 #include "waits.h"
 
+#include "desktop.h"
+#include "operation.h"
+#include "platform/system/progress.h"
+
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QEventLoop>
+#include <QScopedValueRollback>
 #include <QThread>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
+
+static bool longWorkRuns = false;
 
 BusyPointer::BusyPointer() {
     QApplication::setOverrideCursor(Qt::WaitCursor);
@@ -42,6 +49,8 @@ bool waitUntil(const std::function<bool()> &condition, int milliseconds) {
 }
 
 void runOnThread(const std::function<void()> &work) {
+    const Operation operation;
+    const QScopedValueRollback running(longWorkRuns, true);
     std::exception_ptr failure;
     const std::unique_ptr<QThread> thread(QThread::create([&] {
         try {
@@ -50,11 +59,26 @@ void runOnThread(const std::function<void()> &work) {
             failure = std::current_exception();
         }
     }));
-    QEventLoop windows;
-    QObject::connect(thread.get(), &QThread::finished, &windows, &QEventLoop::quit);
+    bool done = false;
+    QObject::connect(thread.get(), &QThread::finished, thread.get(), [&] { done = true; });
     thread->start();
-    // What other programs send waits, so that nothing else works on the database meanwhile.
-    windows.exec(QEventLoop::ExcludeSocketNotifiers);
+    // Not a QEventLoop: exit() would end that, and leave the windows dead until the work is done.
+    while (!done) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     thread->wait();
     if (failure) std::rethrow_exception(failure);
+}
+
+void runOnThread(const std::function<void()> &work, Progress &progress, const std::function<void()> &show) {
+    const bool isPartOfEnding = isEnding();  // such as the backup that is due
+    QTimer clock;
+    clock.callOnTimeout([&] {
+        if (isEnding() && !isPartOfEnding) progress.requestCancel();
+        show();
+    });
+    clock.start(100);
+    runOnThread(work);
+}
+
+bool isLongWorkRunning() {
+    return longWorkRuns;
 }

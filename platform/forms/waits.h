@@ -2,6 +2,7 @@
 
 #include <functional>
 
+class Progress;
 class QWidget;
 
 /// Shows the busy pointer for the length of a scope. Message boxes show the normal one meanwhile.
@@ -20,5 +21,10 @@ void showNow(QWidget *window);
 void waitFor(int milliseconds);
 bool waitUntil(const std::function<bool()> &condition, int milliseconds);  // False: the time ran out
 
-/// Does long work on a thread of its own while the windows go on answering. Fails as the work does.
+/// Does long work on a thread of its own, as an Operation: windows, timers and messages are served meanwhile.
+/// Fails as the work does.
 void runOnThread(const std::function<void()> &work);
+/// The same for work that tells its progress, which `show` displays ten times a second. It is cancelled when
+/// the program has to end meanwhile.
+void runOnThread(const std::function<void()> &work, Progress &progress, const std::function<void()> &show);
+bool isLongWorkRunning();  // which may have the database to itself

@@ -4,16 +4,11 @@
 #include "windows/notices.h"
 #include "windows/program.h"
 
-#include <QApplication>
-
 using namespace runner;
 
 int main(int argc, char **argv) {
-    QApplication application(argc, argv);
+    DesktopProgram application(argc, argv, ":/icons/reporter.svg");
     application.setApplicationName(text(Text::ProgramName));
-    application.setApplicationVersion(HALCYON_VERSION);
-    application.setWindowIcon(QIcon(":/icons/reporter.svg"));
-    application.setQuitOnLastWindowClosed(false);
     const DialogHelp help;
     setErrorHandlers(
         [](const Error &error, const QString &) {
@@ -27,7 +22,7 @@ int main(int argc, char **argv) {
     logErrors("subMain/Main", [&] {
         Program program(application.arguments());
         QObject::connect(&program, &Program::ended, [] { QCoreApplication::exit(); });  // whatever is open
-        onTermination([&] { program.shutDown(); });
+        application.onTermination([&] { program.shutDown(); });
         result = application.exec();
     });
     return result;

@@ -5,7 +5,8 @@
 #include "console/shell/menus.h"
 #include "console/shell/systemsettings.h"
 #include "fakes.h"
-#include "platform/forms/messages.h"
+#include "platform/forms/desktop.h"
+#include "platform/forms/form.h"
 #include "texts/console/shell.h"
 
 #include <gtest/gtest.h>
@@ -237,6 +238,26 @@ TEST_F(MainWindow, AsksBeforeItCloses) {
         EXPECT_EQ(asked, QStringList()) << "the server was left though the console stays";
         gConverter.reset();
     }
+}
+
+TEST_F(MainWindow, CancelsALogoutForEditsAndGoesOnAfterAny) {
+    editor->saved = false;
+    EXPECT_FALSE(mayLogOut());
+    editor->saved = true;
+
+    Form dialog("frmSiteCom", "COM Info");
+    Fields *fields = layOut(&dialog, textField("txtPhone", "Phone:", 30));
+    dialog.show();
+    fields->setChanged(true);
+    for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
+        const MessageAnswers answers([&](const ShownMessage &message) {
+            EXPECT_EQ(message.text, text(Text::LogoutLosesEdits).arg("COM Info"));
+            return answer;
+        });
+        EXPECT_EQ(mayLogOut(), answer == QMessageBox::Yes);
+    }
+    EXPECT_TRUE(main->isVisible() && dialog.isVisible());
+    EXPECT_EQ(asked, QStringList()) << "another program may still cancel the logout";
 }
 
 TEST_F(MainWindow, LeavesTheServerWhenItCloses) {

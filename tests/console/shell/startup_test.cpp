@@ -142,6 +142,25 @@ TEST_F(StartUp, RunsOnce) {
     first.waitForFinished();
 }
 
+TEST_F(StartUp, UnloadsWithoutAQuestionWhenItIsTerminated) {
+    const QTemporaryDir backups;
+    Settings settings(DatabaseKey);
+    settings.set("Db Path", folder.path());
+    settings.set("Db Name", "HFW.mdb");
+    settings.set("Db Backup", backups.path());
+    settings.set("BackFreq", 1);
+    settings.set("BackLast", "01/01/20");
+    database("HFW.mdb");  // and no scheduler's database, of which the backup would tell in a box
+    QProcess console;
+    console.start(programFolder() + "HFW", {});
+    ASSERT_TRUE(waitUntil([this] { return fileExists(folder.filePath("HFWErr.mdb")); }, 30000));
+    console.terminate();
+    ASSERT_TRUE(console.waitForFinished(60000));
+    EXPECT_EQ(console.exitStatus(), QProcess::NormalExit);
+    EXPECT_TRUE(fileExists(backups.filePath("HFW.mdb")));
+    EXPECT_TRUE(consoleSettings.find("MainLeft").has_value());
+}
+
 TEST_F(StartUp, SaysThatADatabaseIsLostInsteadOfGettingANewOne) {
     const auto prepare = [&](const QString &name = {}) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
