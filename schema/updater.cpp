@@ -1,13 +1,13 @@
 #include "dbupdater.h"
 #include "indexes.h"
 #include "migration.h"
-#include "pleasewait.h"
 #include "shippedreports.h"
 #include "texts.h"
 
 #include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/waits.h"
+#include "platform/forms/waitwindow.h"
 #include "platform/system/component.h"
 #include "platform/system/files.h"
 #include "shared/logging.h"
@@ -62,11 +62,11 @@ private:
     QString unfinishedCopy() const { return safetyCopy() + ".unfinished"; }
 
     void testFile() const;
-    void waitForOthers(QLockFile &lock, PleaseWait &window) const;
+    void waitForOthers(QLockFile &lock, WaitWindow &window) const;
     Database open(Workspace &workspace);
     void checkRequiredTables(const Database &db) const;
-    void update(PleaseWait &window);
-    void supplement(PleaseWait &window) const;
+    void update(WaitWindow &window);
+    void supplement(WaitWindow &window) const;
     void fail(const Error &error);
 };
 
@@ -76,7 +76,7 @@ int Updater::Go() {
     HFWDBPath = withSeparator(HFWDBPath);
     try {
         testFile();
-        PleaseWait window;
+        WaitWindow window("frmPleaseWait", WaitWindow::BothLines);
         QLockFile lock(path() + ".lock");
         waitForOthers(lock, window);
         if (fileExists(safetyCopy())) {
@@ -95,7 +95,10 @@ int Updater::Go() {
             removeDatabase(unfinishedCopy());
         supplement(window);
         lock.unlock();
-        if (needed) window.finish(text(Text::Updated));
+        if (needed) {
+            window.tell(text(Text::Updated), {});
+            waitUntil([&] { return window.isHidden(); }, 2000);
+        }
     } catch (const Error &error) {
         fail(error);
         if (!ErrDBName.isEmpty()) LogError(ErrorNumber, ErrorText, "R", ErrDBName);
@@ -111,7 +114,7 @@ void Updater::testFile() const {
 }
 
 /// Programs that start together don't update the same database twice: one does it, the others wait.
-void Updater::waitForOthers(QLockFile &lock, PleaseWait &window) const {
+void Updater::waitForOthers(QLockFile &lock, WaitWindow &window) const {
     lock.setStaleLockTime(10 * 60 *
                           1000);  // a program that has ended holds none, but another machine can't tell
     while (!lock.tryLock(100)) {
@@ -149,7 +152,7 @@ void Updater::checkRequiredTables(const Database &db) const {
         });
 }
 
-void Updater::update(PleaseWait &window) {
+void Updater::update(WaitWindow &window) {
     window.tell(text(Text::Preparing));
     doing(text(Text::CannotMakeSafetyCopy), [&] { copyDatabase(path(), unfinishedCopy()); });
     try {
@@ -171,7 +174,7 @@ void Updater::update(PleaseWait &window) {
 
 /// A database works without its indexes and the latest reports too, so a failure is only logged; the next
 /// start tries again.
-void Updater::supplement(PleaseWait &window) const {
+void Updater::supplement(WaitWindow &window) const {
     try {
         Workspace workspace("Updater");
         const Database db = workspace.open(path());

@@ -8,7 +8,6 @@
 #include <QIcon>
 #include <QLabel>
 #include <QScreen>
-#include <QVBoxLayout>
 
 namespace console {
 
@@ -42,31 +41,9 @@ void frmSplash::staySeen() {
 
 // ---- The wait window ----
 
-static QLabel *line(const char *name, const QString &text, bool stressed) {
-    auto *label = new QLabel(text);
-    label->setObjectName(name);
-    label->setAlignment(Qt::AlignCenter);
-    QFont font = label->font();
-    if (stressed) {
-        font.setPointSize(12);
-        font.setBold(true);
-    }
-    label->setFont(font);
-    return label;
-}
-
 MsgSplash::MsgSplash(const QString &work, bool AppGoingToExit)
-    : QDialog(nullptr, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint),
-      m_lowerLine(line("lblLabel1", "Please Wait ...", !AppGoingToExit)) {
-    setObjectName("MsgSplash");
-    setModal(true);
-    auto *lines = new QVBoxLayout(this);
-    lines->setContentsMargins(36, 20, 36, 20);
-    lines->setSpacing(10);
-    lines->addWidget(line("lblLabel0", work, AppGoingToExit));
-    lines->addWidget(m_lowerLine);
-    setFixedSize(sizeHint().expandedTo({300, 0}));
-    show();
+    : WaitWindow("MsgSplash", AppGoingToExit ? UpperLine : LowerLine), m_work(work) {
+    tell(work);
 }
 
 void MsgSplash::run(const std::function<void()> &work) {
@@ -74,7 +51,7 @@ void MsgSplash::run(const std::function<void()> &work) {
 }
 
 void MsgSplash::AppChangeText(const QString &text) {
-    m_lowerLine->setText(text);
+    tell(m_work, text);
 }
 
 }  // namespace console

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <functional>
-#include <QDialog>
-#include <QElapsedTimer>
+#include "platform/forms/waitwindow.h"
 
-class QLabel;
+#include <functional>
+#include <QElapsedTimer>
 
 namespace console {
 
@@ -23,9 +22,8 @@ private:
     QElapsedTimer m_shown;
 };
 
-/// Tells the operator, for as long as it lives, what takes a while. No other window takes input then.
-class MsgSplash : public QDialog {
-    Q_OBJECT
+/// The console's wait window. It shows from the beginning.
+class MsgSplash : public WaitWindow {
 public:
     explicit MsgSplash(const QString &work, bool AppGoingToExit = false);
 
@@ -34,10 +32,8 @@ public:
 
     void AppChangeText(const QString &text);  // in place of "Please Wait ..."
 
-    void reject() override {}  // the operator can't close it
-
 private:
-    QLabel *m_lowerLine;
+    QString m_work;
 };
 
 }  // namespace console

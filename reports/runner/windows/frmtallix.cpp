@@ -2,6 +2,7 @@
 
 #include "domain/settingskeys.h"
 #include "notices.h"
+#include "platform/forms/waitwindow.h"
 #include "platform/system/files.h"
 #include "reports/runner/cannedreport.h"
 #include "reportwindow.h"
@@ -146,7 +147,8 @@ bool frmTallix::ReadDatabaseSettings() {
 
 bool frmTallix::canLink(const DataFolder &data) {
     try {
-        const MsgSplash linking;
+        WaitWindow linking("MsgSplash", WaitWindow::UpperLine);
+        linking.tell(text(Text::Linking), text(Text::PleaseWait));
         checkReportLink(data.database());
         return true;
     } catch (const Error &error) {

@@ -63,11 +63,4 @@ void ShowTimedNotice(int seconds, const QString &caption, const QStringList &lin
     waitUntil([&] { return !notice.isVisible(); }, seconds * 1000);
 }
 
-MsgSplash::MsgSplash() : Form("MsgSplash", text(Text::ProgramName)) {
-    setContent(
-        plainText("lblLabel", "<center><h3>" + text(Text::Linking) + "</h3>" + text(Text::PleaseWait)));
-    setFixedSize(330, 110);
-    showNow(this);
-}
-
 }  // namespace runner

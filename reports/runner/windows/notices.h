@@ -18,10 +18,4 @@ void showAbout(QWidget *parent);
 /// Stays for some seconds, or until the operator has closed it.
 void ShowTimedNotice(int seconds, const QString &caption, const QStringList &lines);
 
-/// Is on show for as long as it lives.
-class MsgSplash : public Form {
-public:
-    MsgSplash();
-};
-
 }  // namespace runner
