@@ -14,13 +14,27 @@ namespace {
 struct ArchivedTable {
     const char *name;
     const char *dateField;
+    const char *keyField;  // with the site and the date it names a row
     TextEntry copying, removing;
 };
 constexpr ArchivedTable Tables[] = {
-    {"Transactions", "Date", Text::ArchivingTransactions, Text::RemovingTransactions},
-    {"SiteTankDeliveries", "DeliveryDate", Text::ArchivingDeliveries, Text::RemovingDeliveries},
-    {"SiteTankInventory", "InventoryDate", Text::ArchivingInventory, Text::RemovingInventory},
+    {"Transactions", "Date", "TransNum", Text::ArchivingTransactions, Text::RemovingTransactions},
+    {"SiteTankDeliveries", "DeliveryDate", "TankID", Text::ArchivingDeliveries, Text::RemovingDeliveries},
+    {"SiteTankInventory", "InventoryDate", "TankID", Text::ArchivingInventory, Text::RemovingInventory},
 };
+
+/// A property of the archive while a run is unfinished: the table of the last slice, and the rowid after
+/// which its copies stand.
+constexpr char LastSlice[] = "LastSlice";
+
+QStringList lastSlice(const Database &archive) {
+    try {
+        return Schema(archive).property(LastSlice).toString().split(' ');
+    } catch (const Error &error) {
+        if (error.number() != ErrorNumber::PropertyNotFound) throw;
+        return {};
+    }
+}
 
 /// An older archive may lack fields, or a whole table.
 void addWhatIsMissing(const TableDef &table, Schema archive) {
@@ -66,10 +80,12 @@ private:
         }
         m_progress.start(all);
         Turns turns(m_workspace);  // in each of which the archive commits first
+        for (const ArchivedTable &table : Tables) takeBackCopies(table);
+        turns.next();
         for (size_t table = 0; table < slices.size(); ++table) {
             for (qint64 slice = 0; slice < slices[table].count(); ++slice) {
                 m_result.cancelled = m_progress.cancelRequested();
-                if (m_result.cancelled) return;
+                if (m_result.cancelled) break;
                 const qint64 moved =
                     move(Tables[table], slices[table].condition(), slices[table].values(slice));
                 turns.next();
@@ -77,11 +93,33 @@ private:
                 m_progress.advance(m_progress.value() + 1);
             }
         }
-        noteArchived(through);
+        if (!m_result.cancelled) noteArchived(through);
+        Schema(m_archive).setProperty(LastSlice, {});
         turns.finish();
     }
 
+    /// A run that stopped between its two commits has left a slice in both files. The main database may have
+    /// changed those rows since, as an export does, and then the stale copies would keep them from moving.
+    void takeBackCopies(const ArchivedTable &table) {
+        const QStringList slice = lastSlice(m_archive);
+        if (slice.value(0) != table.name) return;
+        const QString copies = QString("SELECT rowid, SiteID, %2, %3 FROM %1 WHERE rowid > ?")
+                                   .arg(table.name, table.dateField, table.keyField);
+        const QString original = QString("SELECT 1 FROM %1 WHERE SiteID = ? AND %2 = ? AND %3 = ?")
+                                     .arg(table.name, table.dateField, table.keyField);
+        QVariantList doubled;
+        for (const Row &row : m_archive.read(copies, slice.value(1).toLongLong()))
+            if (!m_main.value(original, row[1], row.text(2).toString(), row[3]).isNull())
+                doubled << row[0].toLongLong();
+        m_archive.execute(
+            QString("DELETE FROM %1 WHERE rowid IN (SELECT value FROM json_each(?))").arg(table.name),
+            listValue(doubled));
+    }
+
     qint64 move(const ArchivedTable &table, const QString &condition, std::vector<Value> values) {
+        const qint64 lastRow =
+            m_archive.value(QString("SELECT max(rowid) FROM %1").arg(table.name)).toLongLong();
+        Schema(m_archive).setProperty(LastSlice, QString("%1 %2").arg(table.name).arg(lastRow));
         const QString newest =
             QString("SELECT max(+%1) FROM %2 WHERE %3").arg(table.dateField, table.name, condition);
         noteArchived(m_main.valueWith(newest, values).toDate());

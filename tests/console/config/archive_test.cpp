@@ -34,6 +34,7 @@ TEST_F(Archive, MovesWhatIsDatedUpToTheLastMinuteOfTheDay) {
     add("2", "2025-11-30 23:59:00");
     add("3", "2025-11-30 23:59:30");
     add("4", "2025-12-01");
+    db.execute("UPDATE Transactions SET rowid = 20000 WHERE TransNum = '2'");  // the last row of a slice
     db.execute("INSERT INTO SiteTanks (SiteID, TankID, ProdID) VALUES ('999', '1', '01')");
     db.execute(
         "INSERT INTO SiteTankDeliveries (SiteID, TankID, DeliveryDate, Delivered) VALUES ('999', '1', "
@@ -103,6 +104,23 @@ TEST_F(Archive, TellsWhatHadMovedWhenTheDiskIsFull) {
     EXPECT_TRUE(wasTold("Records moved so far: 3\n\nThe disk is full.\n"));
     EXPECT_EQ(rows(Numbers), "4");
     EXPECT_EQ(lastArchiveDate(db), QDate(2025, 4, 30));
+}
+
+TEST_F(Archive, FinishesWhatStoodInBothFilesAndWasExportedMeanwhile) {
+    add("1", "2025-10-01");
+    run({2025, 10, 31});
+    add("2", "2025-11-01 08:00:00");
+    db.execute(
+        "CREATE TABLE Refusal (Id REFERENCES Refusal (Own) DEFERRABLE INITIALLY DEFERRED, Own UNIQUE)");
+    db.execute(
+        "CREATE TRIGGER refuse AFTER DELETE ON Transactions BEGIN INSERT INTO Refusal (Id) VALUES (1); END");
+    EXPECT_NE(errorOf([&] { run({2025, 11, 30}); }), 0) << "in the main database's commit";
+    ASSERT_EQ(rows(archive(), Numbers), "1;2");
+
+    db.execute("DROP TRIGGER refuse");
+    db.execute("UPDATE Transactions SET Exported2Fleet = TRUE");
+    EXPECT_EQ(run({2025, 11, 30}).moved, 1);
+    EXPECT_EQ(rows(archive(), "SELECT TransNum, Exported2Fleet FROM Transactions"), "1|0;2|1");
 }
 
 TEST_F(Archive, MakesNoNewArchiveInPlaceOfALostOne) {
