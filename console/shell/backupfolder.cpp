@@ -5,7 +5,6 @@
 #include "platform/system/files.h"
 #include "platform/system/ondisk.h"
 
-#include <algorithm>
 #include <QDir>
 
 namespace console {
@@ -24,16 +23,22 @@ static QString unusedFolder(const QString &backupFolder, const QDateTime &made) 
     return folder;
 }
 
-QString setBackupAside(const QString &backupFolder, const QString &databaseFolder, const QStringList &names) {
+static QFileInfoList copiesIn(const QString &backupFolder, const QStringList &names) {
     QFileInfoList copies;
     for (const QString &name : names)
         if (const QFileInfo copy(actualPath(joinPath(backupFolder, name))); copy.isFile()) copies << copy;
-    const auto database = [&](const QFileInfo &copy) { return joinPath(databaseFolder, copy.fileName()); };
-    const auto mayBeReplaced = [&](const QFileInfo &copy) {
-        return descendsFrom(database(copy), copy.filePath());
-    };
-    if (std::all_of(copies.begin(), copies.end(), mayBeReplaced)) return {};
+    return copies;
+}
 
+bool holdsLostRows(const QString &backupFolder, const QString &databaseFolder, const QStringList &names) {
+    for (const QFileInfo &copy : copiesIn(backupFolder, names))
+        if (!descendsFrom(joinPath(databaseFolder, copy.fileName()), copy.filePath())) return true;
+    return false;
+}
+
+QString setBackupAside(const QString &backupFolder, const QString &databaseFolder, const QStringList &names) {
+    const QFileInfoList copies = copiesIn(backupFolder, names);
+    if (copies.isEmpty()) return {};
     const QString aside = unusedFolder(backupFolder, copies.first().lastModified());
     makeOwnersFolder(aside);
     for (const QFileInfo &copy : copies) keepFileAs(copy.filePath(), joinPath(aside, copy.fileName()));
@@ -41,7 +46,7 @@ QString setBackupAside(const QString &backupFolder, const QString &databaseFolde
 
     // The copy of a database that is gone doesn't belong to the next backup.
     for (const QFileInfo &copy : copies)
-        if (!fileExists(database(copy))) removeDatabase(copy.filePath());
+        if (!fileExists(joinPath(databaseFolder, copy.fileName()))) removeDatabase(copy.filePath());
     return aside;
 }
 

@@ -8,8 +8,10 @@ namespace console {
 
 void makeOwnersFolder(const QString &folder);  // with those above it; the copies hold PINs and passwords
 
-/// Where a copy may hold rows that its database has lost, the whole backup is kept in a folder of its own,
-/// which nothing replaces. Gives that folder; empty where there was no need.
+/// Whether a copy may hold rows that its database has lost.
+bool holdsLostRows(const QString &backupFolder, const QString &databaseFolder, const QStringList &names);
+/// Keeps the whole backup in a folder of its own, which nothing replaces. Gives that folder; empty where
+/// there is no backup.
 QString setBackupAside(const QString &backupFolder, const QString &databaseFolder, const QStringList &names);
 
 }  // namespace console

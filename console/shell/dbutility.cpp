@@ -44,28 +44,37 @@ static void backUp(const QString &name, const QString &folder) {
     backUpDatabase(gDBFolder + name, joinPath(folder, name));
 }
 
+/// Fails also where the archive should exist and doesn't.
+static void backUpArchive(const QString &name, const QString &folder) {
+    Workspace reading;
+    Database main;  // one that can't be read is reported by its own backup
+    const bool isReadable = ignoreErrors([&] { main = reading.open(gDBPath, Workspace::ReadOnly); });
+    if (fileExists(gDBFolder + name) || (isReadable && openArchive(reading, main))) backUp(name, folder);
+}
+
 /// Whether the main database has a new copy, whatever became of the others.
 static bool copyDatabases(const QString &folder) {
     const QString scheduler = "KELT.mdb", archive = QFileInfo(archivePath(gDBPath)).fileName();
+    const QStringList all = {gDBName, scheduler, archive};
     MsgSplash message(text(Text::BackingUp));
+    const auto step = [&](const std::function<void()> &work) {
+        return showErrors("HFWBackupDB", [&] { message.run(work); });
+    };
     QString aside;
-    const auto setAside = [&] { aside = setBackupAside(folder, gDBFolder, {gDBName, scheduler, archive}); };
-    if (!showErrors("HFWBackupDB", [&] { message.run(setAside); })) return false;
+    const auto setAside = [&] { aside = setBackupAside(folder, gDBFolder, all); };
+    if (holdsLostRows(folder, gDBFolder, all) && !step(setAside)) return false;
 
-    const auto copy = [&](const QString &name) { message.run([&] { backUp(name, folder); }); };
-    const bool copied = showErrors("HFWBackupDB", [&] { copy(gDBName); });
-    showErrors(
-        "HFWBackupDB",
-        [&] {
-            if (!fileExists(gDBFolder + scheduler))
-                throw Error(ErrorNumber::FileNotFound, text(Text::NoSchedulerDatabase));
-            copy(scheduler);
-        },
-        [&] {
-            if (fileExists(gDBFolder + archive)) return copy(archive);
-            Workspace reading;  // fails where there should be an archive
-            if (copied) openArchive(reading, reading.open(gDBPath, Workspace::ReadOnly));
-        });
+    // Until the archive has a new copy, only the main database's old one has the rows archived since.
+    const bool isArchiveSafe = step([&] { backUpArchive(archive, folder); });
+    if (!isArchiveSafe && aside.isEmpty() && !step(setAside)) return false;
+
+    const bool copied = step([&] { backUp(gDBName, folder); });
+    step([&] {
+        if (!fileExists(gDBFolder + scheduler))
+            throw Error(ErrorNumber::FileNotFound, text(Text::NoSchedulerDatabase));
+        backUp(scheduler, folder);
+    });
+    message.hide();
     if (copied && !aside.isEmpty()) showMessage(nullptr, text(Text::BackupSetAside).arg(aside));
     return copied;
 }

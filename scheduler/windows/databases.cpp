@@ -9,6 +9,7 @@
 #include "scheduler/core/job.h"
 #include "schema/dbupdater.h"
 #include "shared/logging.h"
+#include "texts/domain/folder.h"
 #include "texts/scheduler/window.h"
 
 #include <QFileDialog>
@@ -88,7 +89,8 @@ std::optional<Files> prepareDatabases() {
     if (!CreateFromTemplate(files.SchedDBPath, "ppstmplt.dat", files)) return missing(files.SchedDBPath);
     if (!CheckDatabase(files.ErrLogPath, "Errors", false, files)) return unreadable(files.ErrLogPath);
     if (!CheckDatabase(files.SchedDBPath, "Events", true, files)) return unreadable(files.SchedDBPath);
-    if (!updateDatabase(nullptr, files.DefaultDBPath, files)) return unreadable(files.DefaultDBPath);
+    if (!updateDatabase(nullptr, files.DefaultDBPath, files))
+        return refuse(text(Text::CannotRead) + files.DefaultDBPath + text(domain::Text::ChooseInConsole));
     return files;
 }
 

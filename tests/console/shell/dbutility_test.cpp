@@ -95,6 +95,23 @@ TEST_F(Maintenance, SetsTheBackupAsideOnceADatabaseHasLostWhatItHolds) {
     }
 }
 
+TEST_F(Maintenance, KeepsTheBackupThatHasWhatWentIntoALostOrDamagedArchive) {
+    addSchedulerDatabase();
+    QDir().mkpath(backup);
+    for (const bool isLost : {true, false}) {
+        setLastArchiveDate(database(), {});
+        HFWBackupDB(registry);
+        setLastArchiveDate(database(), yesterday);
+        if (!isLost) {
+            ASSERT_TRUE(QFile(archivePath(gDBPath)).open(QFile::WriteOnly));
+        }
+        told.clear();
+        HFWBackupDB(registry);
+        ASSERT_EQ(told.size(), 2) << "what is wrong with the archive, and where the backup is";
+        EXPECT_EQ(siteIn(told[1].section('\n', -1) + "/HFW.mdb"), "North Yard");
+    }
+}
+
 TEST_F(Maintenance, BacksUpNothingWithoutTheOperatorsWill) {
     const struct {
         QString folder;
