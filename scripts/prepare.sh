@@ -1,8 +1,10 @@
-# Sourced by ./run, ./test and ./bench: installs the packages that are missing on a Debian machine.
+# Sourced by ./run, ./test, ./bench and .ci/run: installs the packages that are missing on a Debian machine.
 
 packages="g++ cmake ninja-build ccache mold pkg-config sqlite3 libsqlite3-dev libgsf-1-dev libvterm-dev
     qt6-base-dev qt6-serialport-dev qt6-svg-dev qt6-qpa-plugins fonts-dejavu-core fonts-liberation"
 display_packages="xvfb xauth"
+# A window manager and a hand at the keyboard.
+desk_packages="openbox xdotool"
 # The sanitizers and the fuzzer, the test library, the users' zones and locales, a print server, and other
 # people's readers of our files.
 test_packages="clang-16 libclang-rt-16-dev llvm-16 libgtest-dev tzdata locales-all cups-daemon poppler-utils
