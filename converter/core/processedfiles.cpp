@@ -2,6 +2,7 @@
 
 #include "platform/system/error.h"
 #include "platform/system/files.h"
+#include "platform/system/generations.h"
 
 #include <QDir>
 
@@ -11,22 +12,15 @@ void RenameTransFiles(const QString &path, int keep) {
     const QString processed = actualPath(path);
     if (!QFileInfo(processed).isFile() || keep < 0 || keep > 999)
         throw Error(-1, "RenameTransFiles() - Bad function parameters.");
-    const auto must = [](QFile &file, bool done) {
-        if (!done) throw Error(ErrorNumber::PermissionDenied, file.errorString() + ": " + file.fileName());
-    };
 
-    QFile file(processed);
-    if (keep == 0) return must(file, file.remove());
-    const QFileInfo info(processed);
-    const auto generation = [&](int number) {
-        return actualPath(info.dir().filePath(
-            QString("%1.%2").arg(info.completeBaseName()).arg(number, 3, 10, QChar('0'))));
-    };
-    QFile oldest(generation(keep));
-    if (oldest.exists()) must(oldest, oldest.remove());
-    for (int number = keep - 1; number > 0; --number)
-        QFile::rename(generation(number), generation(number + 1));
-    must(file, file.rename(generation(1)));
+    if (keep == 0) {
+        QFile file(processed);
+        if (!file.remove()) throw Error(ErrorNumber::PermissionDenied, file.errorString() + ": " + processed);
+        return;
+    }
+    const Generations generations = Generations::inPlaceOfEnding(processed);
+    generations.remove(keep);
+    generations.add(processed);
 }
 
 QStringList GetCardAccountFileList(const QString &folder) {

@@ -4,43 +4,61 @@
 #include "files.h"
 
 #include <QDir>
-#include <QFile>
-#include <QFileInfo>
-#include <vector>
 
 namespace {
-constexpr int MostGenerations = 20;
+QString ending(int number) {
+    return QString::asprintf(".%03d", number);
+}
 
 void rename(const QString &from, const QString &to) {
     QFile file(from);
-    if (!file.rename(to)) throw Error(ErrorNumber::PermissionDenied, from + ": " + file.errorString());
+    if (!file.rename(to)) throw Error(ErrorNumber::PermissionDenied, file.errorString() + ": " + from);
 }
 }  // namespace
 
+Generations Generations::inPlaceOfEnding(const QString &file) {
+    const QFileInfo named(file);
+    return Generations(named.dir().filePath(named.completeBaseName()));
+}
+
+QString Generations::path(int number) const {
+    return actualPath(m_stem + ending(number));
+}
+
+void Generations::add(const QString &file) const {
+    int vacant = 1;
+    while (QFileInfo(path(vacant)).isFile()) ++vacant;
+    for (; vacant > 1; --vacant) rename(path(vacant - 1), m_stem + ending(vacant));
+    rename(file, m_stem + ending(1));
+}
+
+void Generations::remove(int number) const {
+    QFile file(path(number));
+    if (file.exists() && !file.remove())
+        throw Error(ErrorNumber::PermissionDenied, file.errorString() + ": " + file.fileName());
+}
+
+void Generations::closeGaps(int highest) const {
+    int place = 0;
+    for (int number = 1; number <= highest; ++number)
+        if (QFile::exists(path(number)) && number != ++place) rename(path(number), m_stem + ending(place));
+}
+
 void RotateLogFile(const QString &path, const QDateTime &cutoff, int keep) {
-    const QFileInfo log(actualPath(path));
-    if (!log.exists()) return;
-    const auto generation = [&](int number) {
-        return log.dir().filePath(
-            QStringLiteral("%1.%2").arg(log.completeBaseName()).arg(number, 3, 10, QChar('0')));
-    };
+    constexpr int mostGenerations = 20;
+    const QString log = actualPath(path);
+    if (!QFile::exists(log)) return;
 
-    std::vector<int> numbers;
-    for (int number = 1; number <= MostGenerations + 1; ++number) {
-        const QFileInfo file(generation(number));
-        if (!file.exists()) continue;
-        const bool kept =
-            number <= MostGenerations && file.lastModified() > cutoff && int(numbers.size()) < keep - 1;
-        if (kept)
-            numbers.push_back(number);
+    const Generations generations = Generations::inPlaceOfEnding(log);
+    int kept = 1;  // the log itself
+    for (int number = 1; number <= mostGenerations; ++number) {
+        const QFileInfo file(generations.path(number));
+        if (file.exists() && file.lastModified() > cutoff && kept < keep)
+            ++kept;
         else
-            QFile::remove(file.filePath());
+            generations.remove(number);
     }
-
-    // Up from the last, so that each finds its place free; then down, which closes the gaps.
-    for (auto number = numbers.rbegin(); number != numbers.rend(); ++number)
-        rename(generation(*number), generation(*number + 1));
-    for (int i = 0; i < int(numbers.size()); ++i)
-        if (numbers[i] != i + 1) rename(generation(numbers[i] + 1), generation(i + 2));
-    rename(log.filePath(), generation(1));
+    generations.remove(mostGenerations + 1);
+    generations.closeGaps(mostGenerations);
+    generations.add(log);
 }

@@ -110,6 +110,11 @@ TEST(ProcessedFiles, KeepTheirGenerations) {
     EXPECT_EQ(content("r410.trn"), "none");
     EXPECT_THROW(RenameTransFiles(folder.folder() + "/r410.trn", 3), Error);
     EXPECT_THROW(RenameTransFiles(folder.folder() + "/r410.001", 1000), Error);
+
+    folder.write("r410.trn", "next");
+    QDir(folder.folder()).mkdir("r410.003");  // in the way
+    EXPECT_THROW(RenameTransFiles(folder.folder() + "/r410.trn", 5), Error);
+    EXPECT_EQ(content("r410.trn") + content("r410.001") + content("r410.002"), "nextr410.trnr410.001");
 }
 
 TEST(ExportCodes, AreThoseOfTheFixedWidthExport) {
