@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <unistd.h>
+#include <cerrno>
 #include <QDir>
 
 namespace {
@@ -40,11 +41,19 @@ void StagedFile::writeAt(qint64 position, QByteArrayView bytes) {
     check(m_file.seek(end));
 }
 
+void StagedFile::flush() {
+    check(m_file.flush() && fsync(m_file.handle()) == 0);
+}
+
 void StagedFile::commit() {
-    check(m_file.flush() && fsync(m_file.handle()) == 0 && m_file.commit());
+    flush();
+    check(m_file.commit());
     flushFolder(QFileInfo(m_file.fileName()).path());
 }
 
+/// Qt has no words for a write that stopped half way, so they come from the system.
 void StagedFile::check(bool good) const {
-    if (!good) throw Error(ErrorNumber::DiskFull, m_file.errorString() + ": " + m_file.fileName());
+    if (good) return;
+    const QString why = qt_error_string(errno);
+    throw Error(ErrorNumber::DiskFull, why + ": " + m_file.fileName());
 }

@@ -11,7 +11,8 @@ public:
     void keepToOwner();  // for a file with secrets, before they are written
     void write(QByteArrayView bytes);
     void writeAt(qint64 position, QByteArrayView bytes);  // over what is written already
-    void commit();                                        // flushes it to the disk and renames it
+    void flush();   // to the disk: nothing but the renaming can fail afterwards
+    void commit();  // flushes it and renames it
 
 private:
     void check(bool good) const;
