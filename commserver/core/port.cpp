@@ -2,7 +2,7 @@
 
 #include "domain/protocol.h"
 #include "platform/system/error.h"
-#include "targetfile.h"
+#include "trafficcopy.h"
 
 namespace commserver {
 

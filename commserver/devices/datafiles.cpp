@@ -1,7 +1,7 @@
 #include "datafiles.h"
 
-#include "commserver/core/targetfile.h"
 #include "domain/protocol.h"
+#include "domain/targetfile.h"
 #include "platform/system/error.h"
 #include "platform/system/filelock.h"
 #include "platform/system/files.h"

@@ -43,10 +43,11 @@ ExportJob Exporter::jobFor(const ExportParameters &parameters) const {
     const bool isGiven = !m_settings.QuietMode && !m_settings.WhereSQL.isEmpty();
     return {.database = databaseOf(m_settings),
             .UseIncomplete = m_settings.UseIncomplete,
-            .selection = isGiven ? Selection{m_settings.WhereSQL} : parameters.selection(),
+            .selection = isGiven ? ExportSelection{m_settings.WhereSQL} : parameters.selection(),
             .type = parameters.type,
             .file = parameters.file,
-            .markExported = parameters.markExported && !isGiven};
+            .markExported = parameters.markExported && !isGiven,
+            .keepsReplaced = parameters.markExported && m_settings.QuietMode};
 }
 
 void Exporter::tellThatNothingMatches(QWidget *parent) const {
@@ -59,18 +60,20 @@ void Exporter::tellThatNothingMatches(QWidget *parent) const {
 }
 
 ImportResult Exporter::write(const ExportParameters &parameters) const {
-    qint64 rows = 0;
+    ExportJob::Result done;
     const ImportResult result =
         m_run(Text::Exporting, !m_settings.QuietMode, [&, job = jobFor(parameters)](Progress &progress) {
             progress.setFromTo(text(Text::From) + QFileInfo(job.database).fileName() + text(Text::To) +
                                QFileInfo(job.file).fileName());
-            rows = job.run(progress);
+            done = job.run(progress);
             return ImportResult();
         });
     if (result.errNumber)
         log(m_settings, QString("%1: %2").arg(result.errNumber).arg(result.errText));
-    else if (rows == 0)
+    else if (done.rows == 0)
         tellThatNothingMatches(nullptr);
+    else if (!done.keptAs.isEmpty())
+        log(m_settings, text(Text::ReplacedFileKept).arg(done.keptAs));
     return result;
 }
 
@@ -79,7 +82,7 @@ ImportResult Exporter::ExportUsingParameters() const {
     const QString unreadable = parameters.read(m_settings.ExportParameters);
     if (unreadable.isEmpty()) return write(parameters);
 
-    const bool isShort = m_settings.ExportParameters.count(';') < ExportParameters::Fields - 1;
+    const bool isShort = ExportParameters::fieldsOf(m_settings.ExportParameters).isEmpty();
     const QString why =
         isShort ? "Scheduled Export: Error when parsing parameters. File Name or File Type does not exists"
                 : "Error when parsing ExportParameters - 13: Type mismatch in " + unreadable;

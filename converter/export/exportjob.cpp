@@ -1,11 +1,12 @@
 #include "exportjob.h"
 
 #include "converter/core/messages.h"
+#include "domain/targetfile.h"
 #include "formats.h"
-#include "platform/system/files.h"
+#include "platform/system/generations.h"
 
 #include <algorithm>
-#include <QFileInfo>
+#include <QFile>
 #include <QLocale>
 
 namespace converter {
@@ -72,17 +73,26 @@ void refuseTooMany(qint64 rows, const ExportWriter &writer, const ExportFormat &
                     .arg(writer.mostRows())
                     .arg(rows));
 }
+
+/// Tells where the old file is now, if it was kept. No generation is ever removed: its rows are flagged,
+/// and may stand nowhere else.
+QString putInPlace(StagedFile &staged, const QString &target, bool keepsReplaced) {
+    const bool keeps = keepsReplaced && QFile::exists(target);
+    const Generations generations(target);
+    if (keeps) generations.add(target);
+    staged.commit();
+    return keeps ? generations.path(1) : QString();
+}
 }  // namespace
 
 bool ExportJob::hasRows() const {
     return !Workspace().open(database).valueWith("SELECT 1" + source(*this), selection.args).isNull();
 }
 
-qint64 ExportJob::run(Progress &progress) const {
-    if (QFileInfo(actualPath(file)) == QFileInfo(actualPath(database)))
-        throw Error(ErrorNumber::PermissionDenied, "An export can't take the place of the database: " + file);
-    const ExportFormat &format = exportFormats()[type - 1];
-    const Writer writer = format.makeWriter(tableOf(*this));
+ExportJob::Result ExportJob::run(Progress &progress) const {
+    const QString target = targetPath(file);
+    const ExportFormat &format = *findExportFormat(type);
+    const Writer writer = makeWriter(format.type, tableOf(*this));
     const ExportWriter::Needs needs = writer->needs();
     const QString from = source(*this, needs.condition);
     const bool flags = markExported && !UseIncomplete;
@@ -91,11 +101,11 @@ qint64 ExportJob::run(Progress &progress) const {
     // While this result is open, that handle shows the database as it is now.
     auto snapshot = std::make_unique<Rows>(asRead, "SELECT count(*)" + from, selection.args);
     const qint64 count = snapshot->next() ? snapshot->row()[0].toLongLong() : 0;
-    if (count == 0) return 0;
+    if (count == 0) return {};
     refuseTooMany(count, *writer, format);
     progress.start(flags ? 2 * count : count);
 
-    StagedFile staged(file);
+    StagedFile staged(target);
     WrittenRows written;
     const QString order = needs.order.isEmpty() ? "Id" : needs.order + ", Id";
     writer->begin(staged);
@@ -107,18 +117,24 @@ qint64 ExportJob::run(Progress &progress) const {
         progress.advance(progress.value() + 1);
     }
     writer->end(staged);
-    staged.commit();
-    if (!flags) return count;
+    staged.flush();
+    if (!flags) return {count, putInPlace(staged, target, keepsReplaced)};
 
-    // All or none: an export that is tried again replaces the file, and would leave out those that are
-    // flagged.
+    // Rows that stand in a file without being flagged would reach the accounts twice. So the file takes its
+    // place when only the commit is left to do, and goes again should that fail.
     Database now = Workspace().open(database);
     Transaction flagging(now);
     written.forgetReplaced(asRead, now);
     snapshot.reset();
     written.flag(now, progress);
-    flagging.commit();
-    return count;
+    const QString keptAs = putInPlace(staged, target, keepsReplaced);
+    try {
+        flagging.commit();
+    } catch (const Error &) {
+        QFile::remove(target);
+        throw;
+    }
+    return {count, keptAs};
 }
 
 }  // namespace converter

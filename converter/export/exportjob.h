@@ -1,6 +1,6 @@
 #pragma once
 
-#include "exportparameters.h"
+#include "domain/exportparameters.h"
 #include "platform/system/progress.h"
 
 namespace converter {
@@ -9,16 +9,21 @@ namespace converter {
 struct ExportJob {
     QString database;
     bool UseIncomplete = false;  // the rows of TransIncomplete, which are never flagged
-    Selection selection;
+    ExportSelection selection;
     int type = 1;
     QString file;
     bool markExported = false;
+    bool keepsReplaced = false;  // the file that is still there becomes a generation: "out.csv.001"
 
     bool hasRows() const;
 
-    /// Writes the file, puts it in the place of the old one, and only then flags the rows that stand in it.
-    /// Tells how many those are; without any there is no new file.
-    qint64 run(Progress &progress) const;
+    struct Result {
+        qint64 rows = 0;      // without any there is no new file
+        QString keptAs = {};  // the replaced file, if it was kept
+    };
+    /// Writes the file and puts it in the place of the old one. The rows that stand in it are flagged only
+    /// once it is there.
+    Result run(Progress &progress) const;
 };
 
 }  // namespace converter

@@ -1,18 +1,13 @@
 #pragma once
 
 #include "columns.h"
+#include "domain/exportformats.h"
 
 namespace converter {
 
 using Writer = std::unique_ptr<ExportWriter>;
 
-/// A type of file that transactions can be exported to.
-struct ExportFormat {
-    const char *name;  // as the Save As dialog lists it, with its patterns
-    Writer (*makeWriter)(const QString &table);
-};
-/// Stored parameters know a format by its place here: a new one goes to the end.
-std::span<const ExportFormat> exportFormats();
+Writer makeWriter(ExportType type, const QString &table);
 
 // Tables as text.
 Writer csvWriter(TableWriter::Columns columns);

@@ -1,6 +1,8 @@
 #include "frmexport.h"
 
-#include "formats.h"
+#include "domain/exportformats.h"
+#include "domain/targetfile.h"
+#include "platform/system/files.h"
 #include "texts/converter/export.h"
 
 #include <QAbstractButton>
@@ -53,28 +55,47 @@ ExportParameters frmExport::chosen() const {
     return parameters;
 }
 
+/// Names match without case, so the file that will be written may be another than the dialog has seen.
+static bool mayWrite(const QString &file, bool confirmReplacing, QWidget *parent) {
+    const QString title = "Save As";
+    try {
+        const QFileInfo target(targetPath(file));
+        if (!confirmReplacing || !target.exists()) return true;
+        return ask(parent, text(Text::ReplaceQuestion).arg(target.fileName()),
+                   QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning, title,
+                   QMessageBox::No) == QMessageBox::Yes;
+    } catch (const Error &error) {
+        showMessage(parent, error.text(), QMessageBox::Warning, title);
+        return false;
+    }
+}
+
 bool chooseExportFile(ExportParameters &parameters, const QString &folder, bool confirmReplacing,
                       QWidget *parent) {
     QStringList types;
-    for (const ExportFormat &format : exportFormats())
+    for (const ExportFormat &format : ExportFormats)
         types += QString(format.name).replace(';', ' ');  // as Qt lists patterns
 
     const QFileInfo stored(parameters.file);
     QFileDialog dialog(parent, "Save As", parameters.file.isEmpty() ? folder : stored.path());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setOption(QFileDialog::DontConfirmOverwrite, !confirmReplacing);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
     dialog.setNameFilters(types);
     dialog.selectNameFilter(types[parameters.type - 1]);
     dialog.selectFile(stored.completeBaseName());
-    if (dialog.exec() != QDialog::Accepted) return false;
+    while (dialog.exec() == QDialog::Accepted) {
+        // The stored name is shown without its ending, which it keeps as long as name and type stay.
+        const int type = std::max(0, int(types.indexOf(dialog.selectedNameFilter()))) + 1;
+        QString file = dialog.selectedFiles().value(0);
+        if (type == parameters.type && file == stored.dir().filePath(stored.completeBaseName()))
+            file = parameters.file;
+        if (!mayWrite(file, confirmReplacing, parent)) continue;
 
-    // The stored name is shown without its ending, which it keeps as long as name and type stay.
-    const int type = std::max(0, int(types.indexOf(dialog.selectedNameFilter()))) + 1;
-    const QString file = dialog.selectedFiles().value(0);
-    if (type != parameters.type || file != stored.dir().filePath(stored.completeBaseName()))
-        parameters.file = file;
-    parameters.type = type;
-    return true;
+        parameters.file = actualPath(file);
+        parameters.type = type;
+        return true;
+    }
+    return false;
 }
 
 }  // namespace converter

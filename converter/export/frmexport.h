@@ -1,7 +1,7 @@
 #pragma once
 
 #include "converter/forms/wizard.h"
-#include "exportparameters.h"
+#include "domain/exportparameters.h"
 #include "periodfields.h"
 
 class QAbstractButton;

@@ -1,6 +1,6 @@
 #include "frmmpgcalc.h"
 
-#include "exportparameters.h"
+#include "domain/exportparameters.h"
 #include "texts/converter/export.h"
 #include "texts/converter/imports.h"
 

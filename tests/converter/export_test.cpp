@@ -3,15 +3,19 @@
 #include "converter/export/pictures.h"
 #include "converter/transmute.h"
 #include "fleetdatabase.h"
+#include "platform/database/maintenance.h"
 #include "platform/system/component.h"
 #include "platform/system/files.h"
+#include "platform/system/settings.h"
 #include "tests/platform/scratch.h"
 
 #include <sys/resource.h>
+#include <unistd.h>
 #include <csignal>
 #include <future>
 #include <QApplication>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QProcess>
 #include <QPushButton>
 #include <QTimer>
@@ -67,10 +71,10 @@ protected:
     ExportJob job(Type type) const { return {db.job().database(), false, {}, type, file, true}; }
     qint64 run(const ExportJob &job) {
         Progress progress;
-        return job.run(progress);
+        return job.run(progress).rows;
     }
-    QByteArray content() const {
-        QFile written(file);
+    QByteArray content(const QString &generation = {}) const {
+        QFile written(file + generation);
         return written.open(QFile::ReadOnly) ? written.readAll() : "no file";
     }
     QByteArray exported(Type type) {
@@ -186,6 +190,7 @@ TEST_F(Export, PostmanListsEveryVehicleThoseWithoutANumberFirst) {
 
 TEST_F(Export, FlagsOnlyWhatStandsInTheFile) {
     sql("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('777', '1', '2025-01-01')");
+    addRows(1);
     sql("INSERT INTO TransIncomplete (SiteID, TransNum, Date) VALUES ('003', '9', '2025-01-01')");
     ExportJob incomplete = job(Dru);
     incomplete.UseIncomplete = true;
@@ -193,8 +198,8 @@ TEST_F(Export, FlagsOnlyWhatStandsInTheFile) {
     EXPECT_EQ(run(incomplete), 1);
     EXPECT_EQ(flagged(), "0");
 
-    EXPECT_EQ(run(job(LongCsv)), 1) << "it leaves out the unknown site";
-    EXPECT_EQ(db.row("SELECT SiteID FROM Transactions WHERE Exported2Fleet"), "003");
+    EXPECT_EQ(run(job(LongCsv)), 2) << "it leaves out the unknown site, which stands between them";
+    EXPECT_EQ(db.row("SELECT SiteID FROM Transactions WHERE Exported2Fleet ORDER BY 1"), "003\n004");
 }
 
 TEST_F(Export, DoesNotFlagWhatArrivesMeanwhile) {
@@ -206,8 +211,9 @@ TEST_F(Export, DoesNotFlagWhatArrivesMeanwhile) {
     changing.execute(
         "INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('007', '1', '2025-01-02'), ('007', '2', "
         "'2025-01-02')");
-    auto exporting = std::async(std::launch::async, [&] { return run(job(Csv)); });
-    while (!QFile::exists(file) &&
+    Progress progress;
+    auto exporting = std::async(std::launch::async, [&] { return job(Csv).run(progress).rows; });
+    while (progress.value() < 2 &&
            exporting.wait_for(std::chrono::milliseconds(5)) != std::future_status::ready) {
     }
     import.commit();
@@ -229,7 +235,15 @@ TEST_F(Export, AFailureOrACancelLeavesTheOldFileAndNoFlags) {
     const rlimit small{100'000, usual.rlim_max};
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &small);
-    EXPECT_EQ(errorOf([&] { run(job(Csv)); }), ErrorNumber::DiskFull);
+    for (const Type type : {Csv, DBase, Excel}) {
+        try {
+            run(job(type));
+            ADD_FAILURE() << type;
+        } catch (const Error &error) {
+            EXPECT_EQ(error.number(), ErrorNumber::DiskFull);
+            EXPECT_EQ(error.text(), qt_error_string(EFBIG) + ": " + file);
+        }
+    }
     setrlimit(RLIMIT_FSIZE, &usual);
 
     EXPECT_EQ(content(), "old");
@@ -245,7 +259,7 @@ TEST_F(Export, AKillLeavesAWholeFileAndNoFlagsWithoutIt) {
         const QStringList arguments = {db.job().database(), file, QString::number(step)};
         EXPECT_EQ(QProcess::execute(programFolder() + "export_program", arguments), -1);
         const bool isWhole = content().count('\n') == rows + 1;  // one name has a line break
-        EXPECT_TRUE(isWhole || (step < rows && content() == "old")) << step;
+        EXPECT_TRUE(isWhole || content() == "old") << step;
         EXPECT_TRUE(flagged() == "0" || (isWhole && flagged().toInt() == rows)) << flagged().toInt();
     }
 }
@@ -256,6 +270,60 @@ TEST_F(Export, FlagsAllOrNone) {
         " BEGIN SELECT raise(FAIL, 'refused'); END");
     EXPECT_NE(errorOf([&] { run(job(Csv)); }), 0);
     EXPECT_EQ(flagged(), "0");
+    EXPECT_EQ(content(), "no file") << "its rows come with the next export";
+}
+
+TEST_F(Export, UnattendedItKeepsEveryFileThatNobodyHasTakenAway) {
+    constexpr int nights = 23;
+    const QString flagging = "True;;;True;True;True;True;1;" + file;
+    QByteArrayList files;
+    for (int night = 0; night < nights; ++night) {
+        sql(QString("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('004', %1, '2025-01-02')")
+                .arg(night));
+        EXPECT_EQ(runQuietly(flagging), 0);
+        files.prepend(content());
+    }
+    for (int age = 1; age < nights; ++age) EXPECT_EQ(content(QString::asprintf(".%03d", age)), files[age]);
+    EXPECT_EQ(db.log().count("out;1.x.001"), nights - 1);
+
+    EXPECT_EQ(runQuietly("True;;;True;True;False;False;1;" + file), 0);
+    EXPECT_EQ(content(".001"), files[1]) << "an export that doesn't flag only replaces";
+}
+
+TEST_F(Export, NeverReplacesADatabaseOrTheSettings) {
+    copyDatabase(db.job().database(), db.folder() + "/copy.bak");
+    QFile::link(db.job().database(), db.folder() + "/link.csv");
+    ASSERT_EQ(link(qPrintable(db.job().database()), qPrintable(db.folder() + "/same.csv")), 0);
+    ExportJob misled = job(Csv);
+    for (const char *name : {"hfw.MDB", "kelt.mdb", "HFW.mdb-wal", "copy.bak", "link.csv", "same.csv"}) {
+        misled.file = db.folder() + '/' + name;
+        EXPECT_EQ(errorOf([&] { run(misled); }), ErrorNumber::PermissionDenied) << name;
+    }
+    misled.file = Settings::file();
+    EXPECT_EQ(errorOf([&] { run(misled); }), ErrorNumber::PermissionDenied);
+}
+
+TEST_F(Export, SaveAsAsksAboutTheFileThatWillBeWritten) {
+    db.write("dec.csv", "old");
+    QStringList names = {"kelt.mdb", "Dec.csv", "DEC.CSV"}, told;
+    const MessageAnswers answers([&](const ShownMessage &message) {
+        told += message.text;
+        return names.isEmpty() ? QMessageBox::Yes : QMessageBox::No;
+    });
+    QTimer typist;
+    typist.callOnTimeout([&] {
+        auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+        if (!dialog) return;
+        dialog->findChild<QLineEdit *>("fileNameEdit")->setText(names.takeFirst());
+        static_cast<QDialog *>(dialog)->accept();
+    });
+    typist.start();
+    ExportParameters parameters;
+    EXPECT_TRUE(chooseExportFile(parameters, db.folder(), true, nullptr));
+    ASSERT_EQ(told.size(), 3);
+    EXPECT_TRUE(told[0].contains("can't be overwritten"));
+    EXPECT_TRUE(told[1].startsWith("dec.csv already exists."));
+    EXPECT_EQ(parameters.file, db.folder() + "/dec.csv");
 }
 
 TEST_F(Export, UnattendedItTakesWhatItsParametersSayOrNothing) {

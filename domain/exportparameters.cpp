@@ -1,10 +1,8 @@
 #include "exportparameters.h"
 
-#include "formats.h"
+#include "exportformats.h"
 
 #include <QLocale>
-
-namespace converter {
 
 namespace {
 bool take(const QString &field, bool &truth) {
@@ -23,7 +21,7 @@ bool take(const QString &field, Moment &moment) {
 
 bool takeType(const QString &field, int &type) {
     const int number = field.toInt();
-    if (number < 1 || number > int(exportFormats().size())) return false;
+    if (!findExportFormat(number)) return false;
     type = number;
     return true;
 }
@@ -46,19 +44,25 @@ ExportParameters ExportParameters::thisMonth() {
     return parameters;
 }
 
-QString ExportParameters::read(const QString &text) {
+QStringList ExportParameters::fieldsOf(const QString &text) {
     const QStringList fields = text.split(';');
-    if (fields.size() < Fields) return "fields";
-    file = text.section(';', Fields - 1);  // a path may hold the separator
+    if (fields.size() <= File) return {};
+    return fields.first(File) << text.section(';', File);  // a path may hold the separator
+}
+
+QString ExportParameters::read(const QString &text) {
+    const QStringList fields = fieldsOf(text);
+    if (fields.isEmpty()) return "fields";
+    file = fields[File];
     const std::pair<bool, const char *> results[] = {
-        {take(fields[0], all), "Export All"},
-        {all || take(fields[1], begin), "Begin"},
-        {all || take(fields[2], end), "End"},
-        {take(fields[3], skipManual), "Manually Entered Transactions"},
-        {take(fields[4], skipNetwork), "Network Transactions"},
-        {take(fields[5], skipFlagged), "Flagged Transactions"},
-        {take(fields[6], markExported), "Fleet Options"},
-        {takeType(fields[7], type), "File Type"},
+        {take(fields[All], all), "Export All"},
+        {all || take(fields[Begin], begin), "Begin"},
+        {all || take(fields[End], end), "End"},
+        {take(fields[SkipManual], skipManual), "Manually Entered Transactions"},
+        {take(fields[SkipNetwork], skipNetwork), "Network Transactions"},
+        {take(fields[SkipFlagged], skipFlagged), "Flagged Transactions"},
+        {take(fields[MarkExported], markExported), "Fleet Options"},
+        {takeType(fields[FileType], type), "File Type"},
         {!file.isEmpty(), "File Name"},
     };
     for (const auto &[good, name] : results)
@@ -73,7 +77,7 @@ QString ExportParameters::toString() const {
         .join(';');
 }
 
-Selection ExportParameters::selection() const {
+ExportSelection ExportParameters::selection() const {
     QStringList conditions;
     if (!all) conditions += "Date >= ? AND Date <= ?";
     if (skipManual) conditions += "NOT ManualEntry";
@@ -81,5 +85,3 @@ Selection ExportParameters::selection() const {
     if (skipFlagged) conditions += "NOT Exported2Fleet";
     return {conditions.join(" AND "), all ? std::vector<Value>() : std::vector<Value>{begin, end}};
 }
-
-}  // namespace converter

@@ -2,10 +2,10 @@
 
 #include "platform/database/value.h"
 
-namespace converter {
+#include <QStringList>
 
 /// Which transactions an export takes: a condition on their table.
-struct Selection {
+struct ExportSelection {
     QString condition;  // empty: all
     std::vector<Value> args = {};
 };
@@ -18,17 +18,17 @@ struct ExportParameters {
     bool skipNetwork = true;
     bool skipFlagged = true;
     bool markExported = true;
-    int type = 1;  // from 1 on, in the order of exportFormats()
+    int type = 1;  // from 1 on, in the order of ExportFormats
     QString file;
 
-    static constexpr int Fields = 9;
+    enum Field { All, Begin, End, SkipManual, SkipNetwork, SkipFlagged, MarkExported, FileType, File };
+    static QStringList fieldsOf(const QString &text);  // none where the text has too few
+
     static ExportParameters thisMonth();
 
     /// Takes over every field that can be read, and tells the first that can't; empty: all were read.
     QString read(const QString &text);
     QString toString() const;
 
-    Selection selection() const;
+    ExportSelection selection() const;
 };
-
-}  // namespace converter

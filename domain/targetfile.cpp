@@ -7,13 +7,12 @@
 #include <QDir>
 #include <QRegularExpression>
 
-namespace commserver {
-
 namespace {
 /// Past all links, also where the file itself is yet to come.
 QString resolved(const QString &path) {
     const QFileInfo named(path), file(named.isSymLink() ? named.symLinkTarget() : path);
-    return file.exists() ? file.canonicalFilePath() : file.dir().canonicalPath() + '/' + file.fileName();
+    if (file.exists()) return file.canonicalFilePath();
+    return file.dir().exists() ? QDir(file.dir().canonicalPath()).filePath(file.fileName()) : file.filePath();
 }
 
 bool isDatabase(const QString &path) {
@@ -25,19 +24,9 @@ bool isDatabase(const QString &path) {
 }  // namespace
 
 QString targetPath(const QString &name) {
-    const QString path = regularPath(name), target = resolved(path);
+    const QString target = resolved(regularPath(name));
     if (isDatabase(target) || target == resolved(Settings::file()))
         throw Error(ErrorNumber::PermissionDenied,
                     "A database or the settings can't be overwritten: " + name);
-    return path;
+    return target;
 }
-
-QString trafficCopyPath(const QString &name) {
-    const QString path = targetPath(name);
-    const QFileInfo target(resolved(path));
-    if (target.size() > 0 && !QStringList{"cap", "txt", "log"}.contains(target.suffix().toLower()))
-        throw Error(ErrorNumber::PermissionDenied, "This file exists and is no capture file: " + name);
-    return path;
-}
-
-}  // namespace commserver
