@@ -1,5 +1,8 @@
 #include "event.h"
 
+#include "domain/protocol.h"
+
+#include <algorithm>
 #include <QFileInfo>
 
 namespace scheduler {
@@ -9,16 +12,16 @@ constexpr struct {
     Kind kind;
     TextEntry word;
     bool offered;
-    bool onSites;
+    int siteCommand = 0;
 } kinds[] = {
-    {Kind::Poll, Text::TypePollSite, true, true},
-    {Kind::CardsBackup, Text::TypeCardsBackup, true, true},
-    {Kind::Report, Text::TypePrintReport, true, false},
-    {Kind::Export, Text::TypeExport, true, false},
-    {Kind::Gauge, Text::TypeTankGauge, true, true},
-    {Kind::SystemBackup, Text::TypeSystemBackup, false, true},
-    {Kind::UpdateCards, Text::TypeUpdateCards, false, true},
-    {Kind::CmdFile, Text::TypeCmdFile, false, false},
+    {Kind::Poll, Text::TypePollSite, true, CMD_CAPTURE},
+    {Kind::CardsBackup, Text::TypeCardsBackup, true, CMD_CARD_BACK},
+    {Kind::Report, Text::TypePrintReport, true},
+    {Kind::Export, Text::TypeExport, true},
+    {Kind::Gauge, Text::TypeTankGauge, true, CMD_ATG_POLL},
+    {Kind::SystemBackup, Text::TypeSystemBackup, false, CMD_SYS_BACK},
+    {Kind::UpdateCards, Text::TypeUpdateCards, false, CMD_UPDATE_CARD},
+    {Kind::CmdFile, Text::TypeCmdFile, false},
 };
 
 constexpr struct {
@@ -35,10 +38,19 @@ Kind kindOf(const QString &typeWord) {
     return Kind::Unknown;
 }
 
-bool worksOnSites(Kind kind) {
+int siteCommandOf(Kind kind) {
     for (const auto &entry : kinds)
-        if (entry.kind == kind) return entry.onSites;
-    return false;
+        if (entry.kind == kind) return entry.siteCommand;
+    return 0;
+}
+
+bool worksOnSites(Kind kind) {
+    return siteCommandOf(kind) != 0;
+}
+
+bool isSiteCommand(int code) {
+    return code != 0 &&
+           std::ranges::any_of(kinds, [=](const auto &entry) { return entry.siteCommand == code; });
 }
 
 QStringList offeredTypes() {

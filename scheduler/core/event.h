@@ -12,6 +12,8 @@ enum class Kind { Poll, CardsBackup, Report, Export, Gauge, SystemBackup, Update
 
 Kind kindOf(const QString &typeWord);
 bool worksOnSites(Kind kind);
+int siteCommandOf(Kind kind);  // what such a kind sends for each site
+bool isSiteCommand(int code);
 QStringList offeredTypes();  // the words that the editor lists
 
 /// The word itself, or "Unknown Event Type" for a kind that runs only as a follower and can't be edited.

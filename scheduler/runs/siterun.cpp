@@ -3,9 +3,6 @@
 #include "shared/logging.h"
 #include "siteround.h"
 
-#include <algorithm>
-#include <map>
-
 using namespace std::chrono_literals;
 
 namespace scheduler {
@@ -14,16 +11,6 @@ namespace {
 constexpr char OwnSocket[] = "Skt_KELTCom";
 constexpr char NoCardFile[] = "CMD_UPDATE_CARD: File not created (KELT)";
 const QString Close = protocolMessage(CMD_CLOSE);
-
-const std::map<Kind, int> commands = {{Kind::Poll, CMD_CAPTURE},
-                                      {Kind::CardsBackup, CMD_CARD_BACK},
-                                      {Kind::SystemBackup, CMD_SYS_BACK},
-                                      {Kind::UpdateCards, CMD_UPDATE_CARD},
-                                      {Kind::Gauge, CMD_ATG_POLL}};
-
-bool isSiteCommand(const QString &code) {
-    return std::ranges::any_of(commands, [&](const auto &entry) { return entry.second == code.toInt(); });
-}
 
 bool updatesCardsAfterPoll(const KELTEvent &event) {
     return event.kind() == Kind::Poll && event.Options.contains('C');
@@ -36,7 +23,7 @@ KELTConduit roundOf(const Job &job) {
         stops.push_back({site.id,
                          updatesCardsAfterPoll(event) && (job.settings.UpdateCards || site.wantsCardUpdate),
                          event.kind() == Kind::Poll && event.PollATG && site.hasGauge});
-    return {commands.at(event.kind()), stops, event.Retries};
+    return {siteCommandOf(event.kind()), stops, event.Retries};
 }
 
 QString statusWord(int status) {
@@ -102,8 +89,8 @@ void SiteRun::ExecuteConduit() {
 
 void SiteRun::receive(const TWComDLL::Result &reply) {
     const bool isClosed = reply.exeCmd == Close;
-    const bool isLate =
-        isSiteCommand(reply.exeCmd) && (reply.exeCmd != command() || reply.SiteID != m_round.SiteID());
+    const bool isLate = isSiteCommand(reply.exeCmd.toInt()) &&
+                        (reply.exeCmd != command() || reply.SiteID != m_round.SiteID());
     if (isLate || !std::exchange(isClosed ? m_closing : m_processing, false)) return;
 
     if (!isClosed) record(reply);
@@ -118,7 +105,7 @@ void SiteRun::receive(const TWComDLL::Result &reply) {
 
 void SiteRun::record(const TWComDLL::Result &reply) {
     const QString code = command(), site = m_round.SiteID();
-    const bool isExtra = m_round.Command() != commands.at(m_event.kind());
+    const bool isExtra = m_round.Command() != siteCommandOf(m_event.kind());
     const bool isExtraGauge = isExtra && m_round.Command() == CMD_ATG_POLL;
 
     if (reply.exeCmd != code) {
