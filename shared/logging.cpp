@@ -4,6 +4,7 @@
 #include "platform/database/maintenance.h"
 #include "platform/system/files.h"
 
+#include <deque>
 #include <mutex>
 #include <QThread>
 
@@ -20,11 +21,19 @@ void createLog(const QString &path) {
     }
 }
 
+struct Entry {
+    QString logDatabase;
+    const char *insert;
+    std::vector<Value> values;
+    bool waitsForRoom;
+};
+
 /// The log stays open between entries, and doesn't wait for the disk: a trace writes many a second.
 struct Log {
     std::mutex mutex;
     Workspace workspace{"Logging"};
     Database db;
+    std::deque<Entry> waiting;
 
     Database &open(const QString &path) {
         createLog(path);
@@ -35,6 +44,21 @@ struct Log {
         }
         return db;
     }
+
+    void writeWaiting() {
+        for (; !waiting.empty(); waiting.pop_front()) {
+            const Entry &entry = waiting.front();
+            try {
+                open(actualPath(entry.logDatabase)).executeWith(entry.insert, entry.values);
+            } catch (const Error &error) {
+                // Whoever logs a failure can't do anything about another one.
+                if (error.number() == ErrorNumber::DatabaseFull) break;
+            }
+        }
+        constexpr size_t most = 1000;
+        std::erase_if(waiting, [](const Entry &entry) { return !entry.waitsForRoom; });
+        if (waiting.size() > most) waiting.pop_back();  // the first ones tell the cause
+    }
 };
 
 Log &theLog() {
@@ -42,36 +66,41 @@ Log &theLog() {
     return log;
 }
 
+enum Kind { Trace, Failure };
+
 template <class... Args>
-void append(const QString &logDatabase, const char *insert, const Args &...values) {
-    try {
-        const std::scoped_lock lock(theLog().mutex);
-        const QDateTime now = QDateTime::currentDateTime();
-        theLog().open(actualPath(logDatabase)).execute(insert, values..., now.date(), now.time());
-    } catch (const Error &) {
-        // Whoever logs a failure can't do anything about another one.
-    }
+void append(Kind kind, const QString &logDatabase, const char *insert, const Args &...values) {
+    const std::scoped_lock lock(theLog().mutex);
+    const QDateTime now = QDateTime::currentDateTime();
+    theLog().waiting.push_back(
+        {logDatabase, insert, {Value(values)..., Value(now.date()), Value(now.time())}, kind == Failure});
+    theLog().writeWaiting();
 }
 }  // namespace
+
+void writeWaitingErrors() {
+    const std::scoped_lock lock(theLog().mutex);
+    theLog().writeWaiting();
+}
 
 void LogError(int number, const QString &description, const QString &type, const QString &logDatabase,
               const QString &source) {
     append(
-        logDatabase,
+        Failure, logDatabase,
         "INSERT INTO Errors (ErrorNum, Description, Source, ErrorType, Date, Time) VALUES (?, ?, ?, ?, ?, ?)",
         number, description, source.isEmpty() ? Value() : Value(source), type);
 }
 
 void LogAppError(const QString &origin, const QString &code, int number, const QString &description,
                  const QString &siteId, const QString &logDatabase) {
-    append(logDatabase,
+    append(Failure, logDatabase,
            "INSERT INTO RadEvavErrors (Orig, Cmd, Cmd_Err, Cmd_Err_Desc, SiteID, Date, Time)"
            " VALUES (?, ?, ?, ?, ?, ?, ?)",
            origin, code, number, description, siteId);
 }
 
 void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase) {
-    append(logDatabase,
+    append(Trace, logDatabase,
            "INSERT INTO RadEvavCmds (Orig, Cmd, CompletePacket, Date, Time) VALUES (?, ?, ?, ?, ?)", origin,
            code, text);
 }

@@ -3,7 +3,8 @@
 #include <QString>
 
 /// Every program keeps a logging database beside the main one; it is made when the first entry comes.
-/// Logging never fails for its caller: an entry that can't be written is dropped.
+/// Logging never fails for its caller: an entry that can't be written is dropped. Only failures wait while
+/// the disk is full, and go into the log with the next entry that does.
 
 /// A failure. Type "R": caught by a handler, "U": found by the program itself.
 void LogError(int number, const QString &description, const QString &type, const QString &logDatabase,
@@ -15,6 +16,8 @@ void LogAppError(const QString &origin, const QString &code, int number, const Q
 
 /// A message that was sent or received, or a trace.
 void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase);
+
+void writeWaitingErrors();  // for a program that may have nothing else to log for a long time
 
 /// How an operation on a site ended ("P" passed, "F" failed), in the day's row of the main database's
 /// poll log. `code` is the operation's command code. Unlike the others it throws when it fails.

@@ -26,6 +26,7 @@ constexpr Failure failures[] = {
     {SQLITE_READONLY, ErrorNumber::ReadOnly, "The database can only be read, not changed."},
     {SQLITE_PERM, ErrorNumber::PermissionDenied, "The database file may not be used by this user."},
     {SQLITE_FULL, ErrorNumber::DatabaseFull, "The disk is full. Nothing was saved."},
+    {SQLITE_IOERR_SHMSIZE, ErrorNumber::DatabaseFull, "The disk is full. Nothing was saved."},
     {SQLITE_CORRUPT, ErrorNumber::DatabaseDamaged, "The database file is damaged and needs repair."},
     {SQLITE_NOTADB, ErrorNumber::NotADatabase, "The file is not a database."},
     {SQLITE_CANTOPEN, ErrorNumber::CannotOpenFile, "The database file can't be opened."},

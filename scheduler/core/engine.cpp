@@ -33,6 +33,7 @@ QString Engine::status() const {
 
 void Engine::tick() {
     m_oneMinute = m_services.clock.after(1min, [this] { tick(); });
+    writeWaitingErrors();
     if (m_scheduleFails) Reschedule();
 
     // A follower is due whatever the clock says: it may have been put back since the release.
@@ -66,7 +67,7 @@ void Engine::chooseNext() {
         }
         const auto prepared = prepareJob(m_event);
         const auto *obstacle = std::get_if<Obstacle>(&prepared);
-        if (!obstacle || obstacle->cause == Obstacle::BusyDatabase) return setState(Waiting);
+        if (!obstacle || obstacle->cause == Obstacle::OutOfReach) return setState(Waiting);
         logFailure(obstacle->description, "KELT/KELTEvent/SetValues()");
         logFailure("Invalid event: '" + m_event.Name + "', disabled.", "KELT/frmMain/Reschedule()");
         endTurn(Text::ResultFailed, true);
@@ -97,7 +98,7 @@ void Engine::refuse(const Obstacle &obstacle) {
     logFailure(obstacle.cause == Obstacle::NoDatabase    ? because + "does not exist)."
                : obstacle.cause == Obstacle::BadDatabase ? because + "errors)."
                                                          : obstacle.description);
-    endTurn(Text::ResultFailed, obstacle.cause != Obstacle::BusyDatabase);
+    endTurn(Text::ResultFailed, obstacle.cause != Obstacle::OutOfReach);
     Reschedule();
 }
 

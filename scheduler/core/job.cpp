@@ -52,17 +52,18 @@ std::variant<Job, Obstacle> prepareJob(const KELTEvent &event) {
         if (!worksOnSites(event.kind())) return job;
         job.sites = sitesOf(event, db);
     } catch (const Error &error) {
-        if (isBusy(error))
-            return Obstacle{Obstacle::BusyDatabase, "Event '" + event.Name + "' failed: " + error.text()};
+        if (!isDamage(error))
+            return Obstacle{Obstacle::OutOfReach, "Event '" + event.Name + "' failed: " + error.text()};
         return invalid(Obstacle::BadDatabase, "parameter - corrupted database: " + path);
     }
     if (job.sites.empty()) return invalid(Obstacle::NoSites, "- no sites to operate on.");
     return job;
 }
 
-bool isBusy(const Error &error) {
-    return error.number() == ErrorNumber::Locked || error.number() == ErrorNumber::OpenedExclusively ||
-           error.number() == ErrorNumber::DatabaseInUse;
+bool isDamage(const Error &error) {
+    using namespace ErrorNumber;
+    return QList<int>{NotADatabase, DatabaseDamaged, TableNotFound, UnknownName, ItemNotFound}.contains(
+        error.number());
 }
 
 }  // namespace scheduler

@@ -25,16 +25,16 @@ struct Job {
     std::vector<Site> sites = {};  // of the kinds that work on sites, with "All Sites" spelled out
 };
 
-/// What keeps an event from running. All but a busy database disable it.
+/// What keeps an event from running. All disable it but a database that is out of reach for now.
 struct Obstacle {
-    enum Cause { NoDatabase, BadDatabase, BusyDatabase, NoSites, BadSchedule };
+    enum Cause { NoDatabase, BadDatabase, OutOfReach, NoSites, BadSchedule };
     Cause cause;
     QString description;  // for the error log
 };
 
 std::variant<Job, Obstacle> prepareJob(const KELTEvent &event);
 
-/// Another program holds the database for now; there is nothing wrong with it.
-bool isBusy(const Error &error);
+/// The database itself is at fault. Any other failure may pass: another program holds it, the disk is full.
+bool isDamage(const Error &error);
 
 }  // namespace scheduler

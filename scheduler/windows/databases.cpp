@@ -13,6 +13,7 @@
 #include "texts/scheduler/window.h"
 
 #include <QFileDialog>
+#include <QProgressDialog>
 
 namespace scheduler {
 
@@ -48,14 +49,14 @@ static bool RepairS(const QString &path, bool wasAsked, const Files &files) {
     return true;
 }
 
-/// A damaged file mostly opens without complaint. One that is merely busy counts as sound.
+/// A damaged file mostly opens without complaint. One that is merely out of reach counts as sound.
 static bool isSound(const QString &path, const QString &table) {
     try {
         const Database db = Workspace().open(actualPath(path));
         db.value("SELECT count(*) FROM " + table);
         return db.value("PRAGMA quick_check(1)").toString() == "ok";
     } catch (const Error &error) {
-        return isBusy(error);
+        return !isDamage(error);
     }
 }
 
@@ -66,6 +67,31 @@ static bool CheckDatabase(const QString &path, const QString &table, bool askBef
                                QMessageBox::Warning, text(Text::CriticalError)) != QMessageBox::Yes)
         return false;
     return RepairS(path, askBeforeRepair, files) && isSound(path, table);
+}
+
+/// Why a database can't be opened for the moment: it is being compacted, or the disk is full.
+static QString passingObstacle(const QString &path) {
+    try {
+        runOnThread([&] { Workspace().open(actualPath(path)); });
+    } catch (const Error &error) {
+        if (error.number() == ErrorNumber::OpenedExclusively || error.number() == ErrorNumber::DatabaseFull)
+            return error.text();
+    }
+    return {};
+}
+
+/// Nobody may be there to start the scheduler again, so it tries until the way is free. False: the
+/// operator has cancelled.
+static bool waitForDatabase(const QString &path) {
+    const QString why = passingObstacle(path);
+    if (why.isEmpty()) return true;
+    QProgressDialog notice(text(Text::WaitingForDatabase).arg(why), text(Text::MenuExit), 0, 0);
+    notice.setWindowTitle(text(Text::ProgramName));
+    notice.show();
+    do {
+        if (waitUntil([&] { return notice.wasCanceled(); }, 1000)) return false;
+    } while (!passingObstacle(path).isEmpty());
+    return !notice.wasCanceled();
 }
 
 std::optional<Files> prepareDatabases() {
@@ -85,6 +111,7 @@ std::optional<Files> prepareDatabases() {
 
     const Files files{withSeparator(actualPath(folder)), *name};
     if (!fileExists(files.DefaultDBPath)) return missing(files.DefaultDBPath);
+    if (!waitForDatabase(files.DefaultDBPath)) return std::nullopt;
     if (!CreateFromTemplate(files.ErrLogPath, "errtmplt.dat", files)) return missing(files.ErrLogPath);
     if (!CreateFromTemplate(files.SchedDBPath, "ppstmplt.dat", files)) return missing(files.SchedDBPath);
     if (!CheckDatabase(files.ErrLogPath, "Errors", false, files)) return unreadable(files.ErrLogPath);

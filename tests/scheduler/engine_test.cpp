@@ -1,5 +1,7 @@
 #include "fixture.h"
 
+#include <sqlite3.h>
+
 #include <QSignalSpy>
 
 using namespace scheduler;
@@ -191,6 +193,39 @@ TEST_F(Scheduler, ALockedDatabaseFailsTheRunAndAVanishedOneDisablesIt) {
     EXPECT_FALSE(stored(id).Enabled);
     EXPECT_EQ(errors().last(),
               "Invalid event: 'export', disabled (because of Halcyon DataBase does not exist).");
+}
+
+namespace {
+/// While it lives, SQLite finds no room for whatever it writes.
+class FullDisk {
+public:
+    FullDisk() {
+        for (const char *call : {"write", "pwrite", "pwrite64"})
+            m_system->xSetSystemCall(m_system, call, reinterpret_cast<sqlite3_syscall_ptr>(&refuse));
+    }
+    ~FullDisk() { m_system->xSetSystemCall(m_system, nullptr, nullptr); }
+
+private:
+    static ssize_t refuse(int, const void *, size_t, off_t) {
+        errno = ENOSPC;
+        return -1;
+    }
+    sqlite3_vfs *const m_system = sqlite3_vfs_find(nullptr);
+};
+}  // namespace
+
+TEST_F(Scheduler, AFullDiskCostsOneTurnAndIsLoggedWhenThereIsRoom) {
+    const int id = schedule.save(daily("export"));
+    start();
+    {
+        const FullDisk full;
+        clock.pass(10min);
+    }
+    clock.pass(1min);
+    EXPECT_EQ(stored(id).LastResult, "Failed");
+    EXPECT_EQ(errors().value(0), "Event 'export' failed: The disk is full. Nothing was saved.");
+    clock.pass(24h);
+    EXPECT_EQ(stored(id).LastResult, "Success");
 }
 
 TEST_F(Scheduler, AnOutcomeThatCannotBeStoredWaitsAndNothingRunsTwice) {

@@ -121,12 +121,13 @@ namespace {
 class Program : public testing::Test, public DataFolder {
 protected:
     /// Until it has made its log anew, and writes to it from its event loop.
-    void start() {
+    void start(const std::function<void()> &meanwhile = [] {}) {
         Settings settings(SettingsKey::Database);
         settings.set(SettingName::DatabaseFolder, scratch.path({}));
         settings.set(SettingName::DatabaseName, "HFW.mdb");
         QFile::remove(files.ErrLogPath);
         program.start(programFolder() + "Kelt", {"-hidden"});
+        meanwhile();
         MessageSocket probe;
         probe.open("probe");
         ASSERT_TRUE(waitUntil([&] { return probe.send("Skt_KELTTallix", "888"); }, Patience));
@@ -148,6 +149,19 @@ TEST_F(Program, RunsOnce) {
     QProcess second;
     second.start(programFolder() + "Kelt", {});
     EXPECT_TRUE(second.waitForFinished(Patience));
+    terminate();
+}
+
+TEST_F(Program, StartsOnceTheDatabaseIsCompacted) {
+    Workspace console;
+    Database compacting = console.open(files.DefaultDBPath, Workspace::Exclusive);
+    start([&] {
+        MessageSocket probe;
+        probe.open("early probe");
+        ASSERT_TRUE(waitUntil([&] { return probe.send("Skt_KELT", "show"); }, Patience));
+        waitFor(12'000);  // longer than a program waits for a database, twice
+        compacting.close();
+    });
     terminate();
 }
 

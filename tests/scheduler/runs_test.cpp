@@ -72,7 +72,12 @@ TEST_P(Nights, GoInOrder) {
     event.Retries = night.retries;
     event.PollATG = night.gauges;
     client.script = night.script;
-    EXPECT_EQ(resultOf(event), night.result);
+    const int id = schedule.save(event);
+    follower("if well", id, true);
+    engine->Reschedule();
+    clock.pass(10min);
+    EXPECT_EQ(stored(id).LastResult, night.result);
+    EXPECT_EQ(converted.contains("if well"), night.result == QString("Success"));
     EXPECT_EQ(client.sent.join(','), night.sent);
     EXPECT_EQ(marks("TransPoll"), night.polls);
     EXPECT_EQ(marks("GaugePoll"), night.gaugePolls);
@@ -107,6 +112,12 @@ TEST_F(Sites, ImportsFollowTheResultAndTheOptions) {
         EXPECT_EQ(converted.join(','), c.imported);
     }
     EXPECT_EQ(client.R410BankString, "YNNNNNNNNNNNNY");
+
+    QFile::remove(scratch.path("r7300.trn"));  // a fleet of R410s only
+    main().execute("UPDATE Site SET System = '5'");
+    converted.clear();
+    EXPECT_EQ(resultOf(poll()), "Success");
+    EXPECT_EQ(converted, QStringList("r410.trn 30"));
 }
 
 TEST_F(Sites, AllSitesAreThoseAtTheStart) {
@@ -233,6 +244,8 @@ TEST_F(Printing, AFailedReportLeavesTheOthersToBePrinted) {
     EXPECT_EQ(request(), "149");
     EXPECT_EQ(stored(id).LastResult, "Failed");
     EXPECT_EQ(errors(), QStringList("502;942;cB.vsr"));
+    EXPECT_EQ(column(files.ErrLogPath, "SELECT Cmd_Err_Desc FROM RadEvavErrors"),
+              QStringList("502;942;cB.vsr: Tallix, Can't open canned report"));
     EXPECT_EQ(converted, QStringList("MPG"));
 }
 
