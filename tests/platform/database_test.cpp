@@ -32,6 +32,8 @@ TEST(Database, ReadsAndWritesValues) {
     Workspace workspace;
     Database db = workspace.open(scratch.database("Cards.db", cards));
 
+    EXPECT_EQ(db.value("PRAGMA synchronous").toInt(), 2) << "a commit has to survive a power cut";
+
     QStringList names;
     for (const Row &row : db.read("SELECT * FROM Card ORDER BY CardNumber")) {
         names << row["name"].toString();
