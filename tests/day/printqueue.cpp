@@ -1,10 +1,14 @@
 #include "printqueue.h"
 
-#include "operator.h"
+#include "platform/forms/waits.h"
 
 #include <QDir>
 #include <QFile>
 #include <QLocalSocket>
+
+static void await(const char *what, const std::function<bool()> &condition) {
+    if (!waitUntil(condition, 400'000)) throw std::runtime_error(std::string("Waited in vain for ") + what);
+}
 
 PrintQueue::PrintQueue() {
     const QStringList folders = {"ServerRoot", "DataDir", "CacheDir", "StateDir", "RequestRoot", "TempDir"};
@@ -15,11 +19,11 @@ PrintQueue::PrintQueue() {
     const QString socket = m_folder.filePath("socket");
     write("cups-files.conf", places);
     write("cupsd.conf", "Listen " + socket +
-                            "\nBrowsing No\nPreserveJobFiles Yes\n"
+                            "\nBrowsing No\nPreserveJobFiles Yes\nDirtyCleanInterval 0\n"
                             "<Policy default>\n<Limit All>\nOrder deny,allow\n</Limit>\n</Policy>\n");
-    write(
-        "printers.conf",
-        "<DefaultPrinter paper>\nDeviceURI file:///dev/null\nState Idle\nAccepting Yes\n</DefaultPrinter>\n");
+    write("printers.conf",
+          "<DefaultPrinter paper>\nDeviceURI file:///dev/null\nState Idle\nAccepting Yes\n</DefaultPrinter>\n"
+          "<Printer office>\nDeviceURI file:///dev/null\nState Idle\nAccepting Yes\n</Printer>\n");
     write("own.types",
           "application/pdf string(0,%PDF)\napplication/octet-stream\napplication/vnd.cups-raw\n");
 
@@ -53,4 +57,10 @@ QString PrintQueue::nextPrintout() {
     reader.start("pdftotext", {"-layout", job, "-"});
     reader.waitForFinished(-1);
     return QString::fromUtf8(reader.readAllStandardOutput());
+}
+
+QByteArray PrintQueue::lastTicket() const {
+    QFile ticket(m_folder.filePath(QString::asprintf("RequestRoot/c%05d", m_taken)));
+    await("a job's ticket", [&] { return ticket.size() > 0; });
+    return ticket.open(QFile::ReadOnly) ? ticket.readAll() : QByteArray();
 }

@@ -161,7 +161,7 @@ TEST_F(Runner, EachClientKeepsItsDatabaseUntilItLeavesOrDies) {
     EXPECT_EQ(scheduler.ask(cardList), "502;999;302");
     EXPECT_EQ(scheduler.ask(opening("003", "Empty.mdb")), "501;003");
 
-    program->runs().printer().setOutputFileName(scratch.path("printed.pdf"));
+    program->runs().printToFile(scratch.path("printed.pdf"));
     scheduler.socket.send("Tallix", cardList, SendQueued);
     EXPECT_EQ(console.ask("302;cCard List.vsr;P;0*;9*"), "501;302");
     EXPECT_TRUE(scheduler.reply().startsWith("502;945"));
@@ -269,22 +269,23 @@ TEST_F(Runner, APreviewPrintsBehindANoticeThatCanCancelIt) {
     addCards("HFW.mdb", 20000);
     startForConsole();
     QFile file(scratch.path("out.pdf"));
-    program->runs().printer().setOutputFileName(file.fileName());
+    program->runs().printToFile(file.fileName());
     ASSERT_EQ(console.ask(cardList), "501;302");
 
     QTimer user;
-    user.callOnTimeout([] {
+    bool hasCancelled = false;
+    user.callOnTimeout([&] {
         QWidget *window = QApplication::activeModalWidget();
         if (auto *dialog = qobject_cast<QPrintDialog *>(window)) dialog->done(QDialog::Accepted);
-        if (qobject_cast<QProgressDialog *>(window)) window->findChild<QPushButton *>()->click();
+        if (!qobject_cast<QProgressDialog *>(window)) return;
+        window->findChild<QPushButton *>()->click();
+        hasCancelled = true;
     });
     user.start();
     find<QPushButton>("cmdPrint")->click();
     EXPECT_EQ(told, QStringList());
-    ASSERT_TRUE(file.open(QFile::ReadOnly));
-    const int printed = int(file.readAll().count("/Type /Page\n"));
-    EXPECT_GT(printed, 0);
-    EXPECT_LT(printed, pageNumber().section('/', 1).toInt());
+    EXPECT_TRUE(hasCancelled);
+    EXPECT_FALSE(file.exists());
 }
 
 TEST_F(Runner, StartedByHandItIsTheOperatorsUntilHeClosesIt) {

@@ -4,6 +4,7 @@
 #include "notices.h"
 #include "platform/forms/waitwindow.h"
 #include "platform/system/files.h"
+#include "printsetup.h"
 #include "reports/runner/cannedreport.h"
 #include "reportwindow.h"
 #include "runqueue.h"
@@ -291,12 +292,14 @@ void frmTallix::changeDatabase() {
 }
 
 void frmTallix::setUpPrinter() {
-    QPrintDialog dialog(&m_runs.printer(), this);
+    const auto printer = PrintSetup::newPrinter();
+    QPrintDialog dialog(printer.get(), this);
     dialog.setWindowTitle(withoutAccessKey(text(Text::MenuPrintSetup)));
     dialog.setOptions(QPrintDialog::PrintShowPageSize);
     for (const QDialogButtonBox *box : dialog.findChildren<QDialogButtonBox *>())
         if (QPushButton *ok = box->button(QDialogButtonBox::Ok)) ok->setText(text(Text::OK));
-    dialog.exec();
+    if (dialog.exec() == QDialog::Accepted)
+        showErrors("frmTallix/mnuPrintSetup_Click", [&] { PrintSetup::store(*printer); });
 }
 
 void frmTallix::viewLastReport() {

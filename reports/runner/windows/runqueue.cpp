@@ -2,9 +2,9 @@
 
 #include "frmviewreport.h"
 #include "notices.h"
+#include "printsetup.h"
 #include "texts/runner/requests.h"
 
-#include <QPrinter>
 #include <QProgressDialog>
 #include <QTimer>
 
@@ -39,22 +39,9 @@ void RunQueue::add(const Run &run, const Run::Done &done) {
     emit changed();
 }
 
-QPrinter &RunQueue::printer() {
-    if (!m_printer) m_printer = printerForOneRun();
-    return *m_printer;
-}
-
 std::unique_ptr<QPrinter> RunQueue::printerForOneRun() const {
-    auto printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
-    if (!m_printer) {
-        printer->setPageSize(usualPaper());
-        return printer;
-    }
-    printer->setPrinterName(m_printer->printerName());
-    printer->setOutputFileName(m_printer->outputFileName());
-    printer->setPageSize(m_printer->pageLayout().pageSize());
-    printer->setDuplex(m_printer->duplex());
-    printer->setColorMode(m_printer->colorMode());
+    auto printer = PrintSetup::newPrinter();
+    if (!m_printFile.isEmpty()) printer->setOutputFileName(m_printFile);
     return printer;
 }
 
@@ -66,7 +53,7 @@ void RunQueue::startFirst() {
         .archive = run.archive,
         .criteria = run.criteria,
         .errorLog = run.data.ownLog(),
-        .paper = m_printer ? m_printer->pageLayout().pageSize() : usualPaper()};
+        .paper = PrintSetup::paper()};
     run.print ? print(run, order) : preview(run, order);
     connect(m_job.get(), &ReportJob::finished, this, [this] { finish(m_job->failure()); });
 }
@@ -88,6 +75,7 @@ void RunQueue::preview(const Run &run, const ReportOrder &order) {
 void RunQueue::print(const Run &run, const ReportOrder &order) {
     const std::shared_ptr<QPrinter> printer = printerForOneRun();
     m_job = std::make_unique<ReportJob>([=](const Progress &progress, const PageNews &news) {
+        PrintSetup::requireChosen(*printer);
         const Pages pages = makeReport(order, progress, news);
         if (pages.count() > 0) printPages(pages, *printer, 1, 0, progress);
         return pages;

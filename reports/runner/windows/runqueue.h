@@ -23,7 +23,7 @@ public:
     void add(const Run &run, const Run::Done &done);
     const Run *running() const { return m_runs.empty() ? nullptr : &m_runs.front().first; }
 
-    QPrinter &printer();  // as it is set up for all runs
+    void printToFile(const QString &path) { m_printFile = path; }  // in place of the printer, for a test
 
 signals:
     void changed();
@@ -37,7 +37,7 @@ private:
     void finish(std::optional<Error> failure);
 
     std::deque<std::pair<Run, Run::Done>> m_runs;
-    std::unique_ptr<QPrinter> m_printer;
+    QString m_printFile;
     std::unique_ptr<ReportJob> m_job;  // of the first run, like the two windows
     QPointer<frmViewReport> m_preview;
     std::unique_ptr<QProgressDialog> m_progress;
