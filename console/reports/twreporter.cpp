@@ -5,6 +5,7 @@
 #include "domain/protocol.h"
 #include "platform/forms/form.h"
 #include "platform/forms/operation.h"
+#include "shared/windows/help.h"
 #include "texts/console/reports.h"
 
 #include <utility>
@@ -126,7 +127,7 @@ void TWReporter::ProcessReporterError(int number, const QString &detail) {
 void TWReporter::tell(const Error &error, const QString &source) {
     writeToErrorLog(error, source);
     ShowStatusText(" ");
-    whenIdle(this, [error] { showMessage(nullptr, error.text(), QMessageBox::Critical); });
+    whenIdle(this, [error] { showFailureWithHelp(nullptr, error.text(), "reporter"); });
 }
 
 }  // namespace console

@@ -38,6 +38,7 @@ QMessageBox::StandardButton showBox(QWidget *parent, ShownMessage message, QMess
     for (QAbstractButton *button : box.buttons()) button->setIcon({});
     box.setTextFormat(Qt::PlainText);
     box.setDefaultButton(preset);
+    if (message.buttons & QMessageBox::Help) box.setEscapeButton(QMessageBox::Ok);
     if (escape) {
         box.setEscapeButton(escape);
         box.button(escape)->hide();

@@ -1,6 +1,5 @@
 #include "cannedreport.h"
 
-#include "domain/systemsettings.h"
 #include "platform/database/schema.h"
 #include "platform/system/component.h"
 #include "reports/criteria/cantallixinfo.h"
@@ -11,6 +10,10 @@
 namespace runner {
 
 namespace {
+bool isBusy(const Error &error) {
+    return error.number() == ErrorNumber::Locked || error.number() == ErrorNumber::DatabaseInUse;
+}
+
 /// None where the report has no dialog.
 std::unique_ptr<CanTallixInfo> promptFor(const Database &db, const QString &report) {
     if (!Schema(db).hasTable("CannedControl")) throw Error(UnfitDatabase, text(Text::NoCannedControl));
@@ -27,11 +30,25 @@ std::unique_ptr<CanTallixInfo> promptFor(const Database &db, const QString &repo
     return prompt;
 }
 
+bool UsePreviousParams(const Database &db) {
+    try {
+        Rows settings = db.read("SELECT UsePrevReportParams FROM SystemSettings");
+        if (!settings.next()) throw Error(ErrorNumber::NoCurrentRecord, "No current record");
+        return settings["UsePrevReportParams"].toBool();
+    } catch (const Error &error) {
+        if (isBusy(error)) throw;
+        const bool isEmpty = error.number() == ErrorNumber::NoCurrentRecord;
+        throw Error(UnfitDatabase,
+                    text(Text::ErrorWithNumber).arg(error.number()).arg(error.text()) +
+                        (isEmpty ? text(Text::NoSystemSettings) : "\n\n" + text(Text::Exiting)));
+    }
+}
+
 void SaveLastParams(Database &db, const QString &report, const QString &chosen) {
     try {
         db.execute("UPDATE CannedControl SET params = ? WHERE RptName = ?", chosen, report);
     } catch (const Error &error) {
-        if (error.number() == ErrorNumber::Locked || error.number() == ErrorNumber::DatabaseInUse) throw;
+        if (isBusy(error)) throw;
         throw Error(UnfitDatabase, text(Text::CriteriaNotStored));
     }
 }
@@ -44,7 +61,7 @@ std::optional<Run> RunCannedReport(Run run, bool mayRemember) {
     const auto prompt = promptFor(db, reportName(run.layout));
     if (!prompt) return run;
 
-    const bool remembers = mayRemember && GetSystemSettings(db).UsePrevReportParams;
+    const bool remembers = mayRemember && UsePreviousParams(db);
     if (!remembers) prompt->LastParams.clear();
     prompt->ForcePrint = run.print;
     if (const int number = prompt->PromptForParameters()) throw Error(number, prompt->errText);

@@ -4,7 +4,8 @@
 
 namespace runner {
 
-/// The failure where the table of the canned reports is missing or takes no criteria; its text says which.
+/// The failure where the system settings or the table of the canned reports can't be used; its text says
+/// which.
 constexpr int UnfitDatabase = 502;
 
 /// The run of a report that the operator has picked, with the criteria that he chooses in its dialog;

@@ -70,6 +70,7 @@ void ReportService::sayGoodbye(const QString &reason) {
 
 void ReportService::serveNext() {
     if (m_request || !(m_request = m_socket.next())) return;
+    m_host.serving();
     try {
         serve();
     } catch (const Refusal &refusal) {

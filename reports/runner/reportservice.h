@@ -19,6 +19,7 @@ public:
         virtual bool isRunning() const = 0;
         virtual void showWindow(const DataFolder &data) = 0;
         virtual bool isInteractive() const = 0;  // the operator has the program, and no client
+        virtual void serving() = 0;              // a request's turn has come
         virtual void served() = 0;               // a request has its reply, or a client has gone
     };
 

@@ -26,6 +26,12 @@ void readHelp(const QString &page) {
     if (openHelpFile(nullptr)) HelpWindow(page).exec();
 }
 
+void showFailureWithHelp(QWidget *parent, const QString &failure, const QString &page, const QString &title) {
+    while (ask(parent, failure, QMessageBox::Ok | QMessageBox::Help, QMessageBox::Critical, title,
+               QMessageBox::Ok) == QMessageBox::Help)
+        readHelp(page);
+}
+
 static HelpWindow *raisedWindow(const QString &page, QWidget *parent) {
     if (!openHelpFile(parent)) return nullptr;
     static QPointer<HelpWindow> window;

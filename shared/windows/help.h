@@ -10,6 +10,10 @@ void showHelp(const QString &page, QWidget *parent);
 void readHelp(const QString &page);  // and waits until the operator has closed it
 void searchHelp(QWidget *parent);    // with the cursor in its search field
 
+/// A box for a failure, with a button that opens the page which tells what to do about it.
+void showFailureWithHelp(QWidget *parent, const QString &failure, const QString &page,
+                         const QString &title = {});
+
 class HelpWindow : public QDialog {
     Q_OBJECT
 public:

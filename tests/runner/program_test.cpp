@@ -288,6 +288,28 @@ TEST_F(Runner, APreviewPrintsBehindANoticeThatCanCancelIt) {
     EXPECT_FALSE(file.exists());
 }
 
+TEST_F(Runner, ItsWindowShowsWhatAClientAsksForAndEndsOnAForeignDatabase) {
+    startForConsole();
+    ASSERT_EQ(console.ask("300"), "501;300");
+    find<QAbstractButton>("optTable")->click();
+    ASSERT_EQ(console.ask(cardList), "501;302");
+    EXPECT_TRUE(find<QAbstractButton>("optFixed")->isChecked());
+    EXPECT_EQ(find<QLabel>("TallixStatus")->text(), "");
+
+    QWidget *page = find("frmViewReport")->findChild<PageView *>()->viewport();
+    QMouseEvent click(QEvent::MouseButtonDblClick, {9, 9}, {9, 9}, Qt::LeftButton, Qt::LeftButton, {});
+    QApplication::sendEvent(page, &click);
+    EXPECT_EQ(find<QComboBox>("cmbZoom")->currentText(), "Resizing");
+    QTest::mouseRelease(page, Qt::LeftButton);
+    EXPECT_EQ(find<QComboBox>("cmbZoom")->currentText(), "125%");
+    closePreview();
+
+    workspace.open(scratch.path("HFW.mdb")).execute("DELETE FROM SystemSettings");
+    view("Card List", [] {});
+    EXPECT_TRUE(told.value(0).contains("Not a Halcyon For Windows Database?"));
+    EXPECT_FALSE(find("frmTallix"));
+}
+
 TEST_F(Runner, StartedByHandItIsTheOperatorsUntilHeClosesIt) {
     DataFolder::of(scratch.path("Gone.mdb")).makeDefault();
     start({"/c"});

@@ -11,6 +11,7 @@
 #include "shared/windows/help.h"
 #include "texts/runner/windows.h"
 
+#include <algorithm>
 #include <QActionGroup>
 #include <QDialogButtonBox>
 #include <QFileDialog>
@@ -173,6 +174,19 @@ void frmTallix::offerChangeOfDatabase() {
     setHasClients(m_hasClients);
 }
 
+void frmTallix::showServing(bool isServing) {
+    m_isServing = isServing;
+    showStatus();
+    m_status->repaint();  // a request may be served before the next event
+}
+
+void frmTallix::showFamilyOf(const Run &requested) {
+    const Family family = requested.errorLog.isEmpty() ? Family::Fixed : Family::Error;
+    if (family == Family::Error)
+        m_errorLogs->setCurrentIndex(m_errorLogs->findText(requested.errorLog, Qt::MatchFixedString));
+    SelectReportFamily(*std::ranges::find(Choices, family, &Choice::family));
+}
+
 void frmTallix::SelectReportFamily(const Choice &choice) {
     m_family = &choice;
     findChild<QRadioButton *>(choice.option)->setChecked(true);
@@ -204,6 +218,11 @@ void frmTallix::showDatabase() {
 void frmTallix::chooseErrorLog() {
     if (!m_data.holds(m_errorLogs->currentText()))
         tell(this, text(Text::DatabaseNotFound).arg(m_data.path(m_errorLogs->currentText())));
+    if (m_data.layoutFolder().isEmpty()) {
+        tell(this, text(Text::NoPredefinedReports));
+        close();
+        return;
+    }
     const int report = m_reports->currentRow();
     SelectReportFamily(*m_family);
     m_reports->setCurrentRow(report);
@@ -219,10 +238,17 @@ void frmTallix::showRecent(const QStringList &reports) {
 
 void frmTallix::showRunning() {
     const Run *run = m_runs.running();
-    m_status->setText(!run ? QString() : text(run->print ? Text::Printing : Text::Preparing));
+    showStatus();
     for (QWidget *starter : m_starters) starter->setEnabled(!run);
     run ? setCursor(Qt::BusyCursor) : unsetCursor();
     if (!run) m_reports->setFocus();
+}
+
+void frmTallix::showStatus() {
+    if (const Run *run = m_runs.running())
+        m_status->setText(text(run->print ? Text::Printing : Text::Preparing));
+    else
+        m_status->setText(m_isServing ? text(Text::Servicing) : QString());
 }
 
 void frmTallix::runSelected(bool print) {

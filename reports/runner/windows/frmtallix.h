@@ -23,6 +23,8 @@ public:
 
     void setHasClients(bool hasClients);
     void offerChangeOfDatabase();
+    void showServing(bool isServing);
+    void showFamilyOf(const Run &requested);
 
 protected:
     void contextMenuEvent(QContextMenuEvent *event) override;
@@ -39,6 +41,7 @@ private:
     void chooseErrorLog();
     void showRecent(const QStringList &reports);
     void showRunning();
+    void showStatus();
 
     void runSelected(bool print);
     void run(const QString &report, bool print);
@@ -53,6 +56,7 @@ private:
     DataFolder m_data;
     const Choice *m_family = Choices;
     bool m_hasClients = false;
+    bool m_isServing = false;
     bool m_mayChangeDatabase = false;
     QStringList m_recent;
     std::unique_ptr<ReportWindow> m_lastReport;

@@ -2,6 +2,7 @@
 
 #include "reports/runner/run.h"
 #include "shared/windows/aboutbox.h"
+#include "shared/windows/help.h"
 #include "texts/runner/windows.h"
 
 #include <QApplication>
@@ -26,9 +27,11 @@ void tellFailedRun(QWidget *parent, const Error &failure) {
         case ReportError::NotReconciled:
             return tell(parent, failure.text(), QMessageBox::Warning);
         default:
-            return tell(parent, text(Text::GeneratingFailed) + "\n\n" +
-                                    text(Text::ErrorNumberLabel).arg(failure.number()) + '\n' +
-                                    failure.text());
+            return showFailureWithHelp(parent,
+                                       text(Text::GeneratingFailed) + "\n\n" +
+                                           text(Text::ErrorNumberLabel).arg(failure.number()) + '\n' +
+                                           failure.text(),
+                                       "reporter", text(Text::ErrorTitle));
     }
 }
 

@@ -30,6 +30,11 @@ void Program::stopWaiting() {
     endIfUnused();
 }
 
+void Program::start(const Run &run, const Run::Done &done) {
+    m_window.showFamilyOf(run);
+    m_runs.add(run, done);
+}
+
 void Program::showWindow(const DataFolder &data) {
     if (!isInteractive()) m_window.setData(data);
     m_window.showNormal();
@@ -39,6 +44,7 @@ void Program::showWindow(const DataFolder &data) {
 
 void Program::served() {
     tmrTallix.stop();
+    m_window.showServing(!m_service.isIdle());
     m_window.setHasClients(m_service.hasClients());
     endIfUnused();
 }

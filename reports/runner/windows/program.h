@@ -23,10 +23,11 @@ signals:
     void ended();
 
 private:
-    void start(const Run &run, const Run::Done &done) override { m_runs.add(run, done); }
+    void start(const Run &run, const Run::Done &done) override;
     bool isRunning() const override { return m_runs.running(); }
     void showWindow(const DataFolder &data) override;
     bool isInteractive() const override { return m_isOperators && !m_service.hasClients(); }
+    void serving() override { m_window.showServing(true); }
     void served() override;
 
     void stopWaiting();

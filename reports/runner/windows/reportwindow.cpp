@@ -41,6 +41,7 @@ ReportWindow::ReportWindow(const QString &name, const QString &title, const Layo
               zoomBox(), buttons(commands)})}));
     connect(m_view, &PageView::currentPageChanged, this, &ReportWindow::showPageNumber);
     connect(m_view, &PageView::zoomChanged, this, &ReportWindow::showZoom);
+    m_view->viewport()->installEventFilter(this);
     showZoom();
     m_view->setFocus();
     setMinimumHeight(450);
@@ -78,6 +79,17 @@ void ReportWindow::keyPressEvent(QKeyEvent *event) {
     if (!obey(event->key())) Form::keyPressEvent(event);
 }
 
+/// A zoom by the mouse lasts from the double click until its button is released.
+bool ReportWindow::eventFilter(QObject *watched, QEvent *event) {
+    const bool begins = event->type() == QEvent::MouseButtonDblClick;
+    const bool ends = m_isResizing && event->type() == QEvent::MouseButtonRelease;
+    if (watched == m_view->viewport() && (begins || ends)) {
+        m_isResizing = begins;
+        showZoom();
+    }
+    return Form::eventFilter(watched, event);
+}
+
 bool ReportWindow::obey(int key) {
     const int page = m_view->currentPage(), zoom = m_view->zoom();
     const int stepped = zoom + (key == Qt::Key_Plus ? PageView::zoomStep : -PageView::zoomStep);
@@ -109,7 +121,7 @@ void ReportWindow::showPageNumber() {
 
 void ReportWindow::showZoom() {
     m_zoom->setCurrentIndex(m_zoom->findData(m_view->zoom()));
-    m_zoom->setEditText(zoomText(m_view->zoom()));
+    m_zoom->setEditText(m_isResizing ? text(Text::Resizing) : zoomText(m_view->zoom()));
 }
 
 void ReportWindow::typeZoom(const QString &typed) {

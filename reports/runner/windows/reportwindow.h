@@ -17,6 +17,7 @@ public:
 protected:
     PageView &view() const { return *m_view; }
     void keyPressEvent(QKeyEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     LayoutItem pagingButton(const QString &name, const QString &caption, int key);
@@ -30,6 +31,7 @@ private:
     PageView *m_view;
     QLabel *m_pageNumber = nullptr;
     DropDown *m_zoom = nullptr;
+    bool m_isResizing = false;
 };
 
 /// Shows the pages that were kept of the last report; tells the operator where there are none.
