@@ -132,6 +132,7 @@ ExportJob::Result ExportJob::run(Progress &progress) const {
         flagging.commit();
     } catch (const Error &) {
         QFile::remove(target);
+        if (!keptAs.isEmpty()) QFile::rename(keptAs, target);
         throw;
     }
     return {count, keptAs};

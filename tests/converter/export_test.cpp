@@ -271,6 +271,16 @@ TEST_F(Export, FlagsAllOrNone) {
     EXPECT_NE(errorOf([&] { run(job(Csv)); }), 0);
     EXPECT_EQ(flagged(), "0");
     EXPECT_EQ(content(), "no file") << "its rows come with the next export";
+
+    sql("DROP TRIGGER Refuse");  // now it is the commit that fails, as on a full disk
+    sql("CREATE TABLE Late (Id INTEGER PRIMARY KEY, Other REFERENCES Late DEFERRABLE INITIALLY DEFERRED)");
+    sql("CREATE TRIGGER Refuse AFTER UPDATE ON Transactions BEGIN INSERT INTO Late VALUES (NULL, 0); END");
+    db.write(QFileInfo(file).fileName(), "old");
+    ExportJob nightly = job(Csv);
+    nightly.keepsReplaced = true;
+    EXPECT_NE(errorOf([&] { run(nightly); }), 0);
+    EXPECT_EQ(flagged(), "0");
+    EXPECT_EQ(content() + ", " + content(".001"), "old, no file");
 }
 
 TEST_F(Export, UnattendedItKeepsEveryFileThatNobodyHasTakenAway) {
