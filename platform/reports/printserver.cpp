@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <map>
+#include <QDir>
 #include <QLibrary>
 #include <QPrintEngine>
 #include <QPrinter>
@@ -50,7 +51,7 @@ void submitPrintJob(const PrintJob &job, const QPrinter &printer) {
     QTemporaryFile file;
     if (!file.open() || file.write(job.pdf) != job.pdf.size() || !file.flush()) {
         const QString why = qt_error_string(errno);
-        throw Error(ErrorNumber::DiskFull, why + ": " + file.fileTemplate());
+        throw Error(ErrorNumber::DiskFull, why + ": " + QDir::tempPath());
     }
 
     int count = 0;
