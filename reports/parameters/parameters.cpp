@@ -30,7 +30,7 @@ QString parameterTime(QTime time) {
 static QDateTime momentOf(const QString &criterion, QTime withoutTime) {
     const Moment moment = Moment::fromText(criterion).value_or(Moment());
     if (!moment.date.isValid()) return {};
-    return QDateTime(moment.date, criterion.contains(':') ? Value(moment).toTime() : withoutTime);
+    return QDateTime(moment.date, criterion.contains(':') ? Value(moment).toTime() : withoutTime, Qt::UTC);
 }
 
 QDateTime firstSecondOf(const QString &criterion) {

@@ -21,6 +21,6 @@ QString parameterDate(QDate date);  // "6/1/2024"
 QString parameterTime(QTime time);  // "11:59:59 PM"
 
 /// The first and the last second that a criterion stands for: without a time, its whole day. Not valid
-/// where it is no date.
+/// where it is no date. They are wall-clock values, held as UTC because that has no hour that is skipped.
 QDateTime firstSecondOf(const QString &criterion);
 QDateTime lastSecondOf(const QString &criterion);

@@ -34,12 +34,13 @@ QDate firstDay(RelativePeriod::Unit unit, int back, QDate today) {
 }  // namespace
 
 QDateTime RelativePeriod::start(const QDateTime &now) const {
-    return firstDay(unit, back, now.date()).startOfDay();
+    return firstDay(unit, back, now.date()).startOfDay(Qt::UTC);
 }
 
 QDateTime RelativePeriod::end(const QDateTime &now) const {
-    if (back == 0 && unit <= Week) return now;
-    return QDateTime(back == 0 ? now.date() : firstDay(unit, 0, now.date()).addDays(-1), QTime(23, 59, 59));
+    if (back == 0 && unit <= Week) return QDateTime(now.date(), now.time(), Qt::UTC);
+    return QDateTime(back == 0 ? now.date() : firstDay(unit, 0, now.date()).addDays(-1), QTime(23, 59, 59),
+                     Qt::UTC);
 }
 
 std::span<const RelativePeriod> relativePeriods() {

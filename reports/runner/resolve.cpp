@@ -29,7 +29,7 @@ bool isYear(const QString &criterion) {
 
 Span months(QDate first, int count) {
     if (!first.isValid()) refuse();
-    return {first.startOfDay(), QDateTime(first.addMonths(count).addDays(-1), QTime(23, 59, 59))};
+    return {first.startOfDay(Qt::UTC), first.addMonths(count).startOfDay(Qt::UTC).addSecs(-1)};
 }
 
 /// A whole year or month, by its number or relative.
