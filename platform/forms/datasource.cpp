@@ -1,9 +1,8 @@
 #include "datasource.h"
 
-#include "steps.h"
-
 void DataSource::open(Recordset rows) {
     m_rows = std::move(rows);
+    m_failure.clear();
     tell();
 }
 
@@ -26,7 +25,9 @@ void DataSource::reload() {
 
 void DataSource::requery(qint64 position) {
     m_rows.cancel();
-    if (m_rows.isOpen()) m_rows.requery();
+    if (!m_rows.isOpen()) return;
+    m_rows.requery();
+    m_failure.clear();
     if (m_rows.count() > 0) m_rows.moveTo(std::clamp<qint64>(position, 0, m_rows.count() - 1));
 }
 
@@ -82,12 +83,21 @@ void DataSource::remove() {
     tell();
 }
 
+void DataSource::noteFailure(const Error &error) {
+    if (std::exchange(m_failure, error.text()).isEmpty()) emit failed();
+}
+
 void DataSource::tell() {
     emit rowsChanged();
     showRow();
 }
 
 void DataSource::showRow() {
-    if (hasRow()) ignoreErrors([this] { m_rows.edit(); });  // fails for a row that somebody has deleted
+    try {
+        if (hasRow()) m_rows.edit();
+    } catch (const Error &error) {
+        if (error.number() != ErrorNumber::RecordDeleted && error.number() != ErrorNumber::EditPending)
+            noteFailure(error);
+    }
     emit rowShown();
 }

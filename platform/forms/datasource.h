@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/database/recordset.h"
+#include "platform/system/error.h"
 
 #include <functional>
 #include <QObject>
@@ -41,7 +42,12 @@ public:
     void cancel();  // drops it and shows what is stored
     void remove();  // and shows the next row, or the last one
 
+    /// Why rows are missing or blank, until they are read anew; empty where nothing has failed.
+    QString failure() const { return m_failure; }
+    void noteFailure(const Error &error);
+
 signals:
+    void failed();
     void rowsChanged();  // other rows, or other values in them
     void rowShown();     // the current row is another one or has other values
 
@@ -51,4 +57,5 @@ private:
     void showRow();
 
     Recordset m_rows;
+    QString m_failure;
 };

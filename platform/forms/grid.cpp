@@ -2,6 +2,7 @@
 
 #include "controls.h"
 #include "datasource.h"
+#include "messages.h"
 #include "operation.h"
 
 #include <QAbstractTableModel>
@@ -48,7 +49,7 @@ public:
     }
 
     QVariant data(const QModelIndex &index, int role) const override {
-        if (role != Qt::DisplayRole && role != Qt::TextAlignmentRole) return {};
+        if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::TextAlignmentRole)) return {};
         const Value value = valueAt(index);
         const auto &format = m_columns[index.column()].format;
         const QString text = format ? format(value) : shownText(value);
@@ -56,7 +57,7 @@ public:
 
         const int type = value.variant().typeId();
         bool isNumber = type == QMetaType::LongLong || type == QMetaType::Double;
-        if (isNumber) QLocale().toDouble(text, &isNumber);  // it may stand for a word
+        if (isNumber) text.toDouble(&isNumber);  // it may stand for a word
         return int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     }
 
@@ -72,8 +73,9 @@ private:
         const int field = m_fields[index.column()];
         try {
             return field < 0 ? Value() : m_source.rows().valueAt(index.row(), field);
-        } catch (const Error &) {
-            return {};  // somebody has deleted the row since
+        } catch (const Error &error) {
+            m_source.noteFailure(error);
+            return {};
         }
     }
 
@@ -122,6 +124,8 @@ Grid::Grid(const QString &name, DataSource &source, std::vector<GridColumn> colu
 
     connect(&source, &DataSource::rowsChanged, this, &Grid::showRows);
     connect(&source, &DataSource::rowShown, this, &Grid::showCurrentRow);
+    connect(&source, &DataSource::failed, this, &Grid::tellFailure,
+            Qt::QueuedConnection);  // not while painting
     m_model->update();
     sizeColumns();
     showCurrentRow();
@@ -164,7 +168,18 @@ void Grid::showCurrentRow() {
     scrollTo(index);
 }
 
+/// Once, and not before the operator looks at the rows.
+void Grid::tellFailure() {
+    whenIdle(this, [this] {
+        const QString failure = m_source.failure();
+        if (!isVisible() || failure.isEmpty() || std::exchange(m_toldFailure, failure) == failure) return;
+        showMessage(this, failure, QMessageBox::Warning);
+    });
+}
+
 bool Grid::event(QEvent *event) {
+    if (event->type() == QEvent::Show && !m_source.failure().isEmpty())
+        QMetaObject::invokeMethod(this, &Grid::tellFailure, Qt::QueuedConnection);
     const bool isMenuKey = event->type() == QEvent::ContextMenu &&
                            static_cast<QContextMenuEvent *>(event)->reason() == QContextMenuEvent::Keyboard;
     if (isMenuKey && currentIndex().isValid())
@@ -175,6 +190,19 @@ bool Grid::event(QEvent *event) {
 void Grid::mousePressEvent(QMouseEvent *event) {
     const QModelIndex index = indexAt(event->pos());
     if (!index.isValid() || moveSource(index)) QTableView::mousePressEvent(event);
+}
+
+void Grid::mouseMoveEvent(QMouseEvent *event) {
+    const QModelIndex index = indexAt(event->pos());
+    if (!event->buttons() || (index.isValid() && moveSource(index))) QTableView::mouseMoveEvent(event);
+}
+
+/// Where one row is highlighted, it is the source's current one.
+QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index,
+                                                           const QEvent *event) const {
+    if (selectionMode() != SingleSelection) return QTableView::selectionCommand(index, event);
+    if (index.row() != m_source.position()) return QItemSelectionModel::NoUpdate;
+    return QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows;
 }
 
 QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {

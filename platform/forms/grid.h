@@ -17,6 +17,7 @@ struct GridColumn {
 
 /// A read-only grid over a data source. It reads only the rows that it shows, and its current row
 /// and that of the source are always the same. customContextMenuRequested() asks for a row's menu.
+/// It tells the operator when the rows can't be read.
 /// setSelectionMode(ExtendedSelection) lets the operator select several rows.
 class Grid : public QTableView {
     Q_OBJECT
@@ -39,6 +40,9 @@ signals:
 protected:
     bool event(QEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index,
+                                                         const QEvent *event) const override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
@@ -48,12 +52,14 @@ private:
     void showRows();
     void showCurrentRow();
     void sizeColumns();
+    void tellFailure();
     bool moveSource(const QModelIndex &index);
 
     DataSource &m_source;
     Model *m_model;
     bool m_moving = false;  // the operator moves within the grid
     QPoint m_headerPress;
+    QString m_toldFailure;
 };
 
 /// How a grid shows a value: dates and times as the system writes them, Yes or No in words.

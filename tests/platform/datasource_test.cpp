@@ -157,6 +157,28 @@ TEST_F(DataPage, GridAndFieldsKeepStep) {
     EXPECT_EQ(shown("name"), "East");
 }
 
+TEST_F(DataPage, TheHighlightedRowIsTheRecordWhateverTheMouseDoes) {
+    const auto at = [this](int row) { return grid->visualRect(grid->model()->index(row, 1)).center(); };
+    const auto highlighted = [this] { return grid->selectionModel()->selectedRows().value(0).row(); };
+    for (const bool moves : {false, true}) {
+        sites.moveFirst();
+        QTest::mousePress(grid->viewport(), Qt::LeftButton, {}, at(0));
+        if (moves) QTest::mouseMove(grid->viewport(), at(1));
+        QTest::mouseRelease(grid->viewport(), Qt::LeftButton, {}, at(1));
+        EXPECT_EQ(highlighted(), sites.position()) << moves;
+        EXPECT_EQ(current(), sites.position()) << moves;
+    }
+    click(current(), Qt::ControlModifier);
+    EXPECT_EQ(highlighted(), sites.position());
+}
+
+TEST_F(DataPage, AnEmptyGridHasNothingToCopy) {
+    sites.open(db.edit("SELECT * FROM Site WHERE FALSE"));
+    QApplication::clipboard()->setText("kept");
+    QTest::keySequence(grid, QKeySequence::Copy);
+    EXPECT_EQ(QApplication::clipboard()->text(), "kept");
+}
+
 TEST_F(DataPage, SelectsSeveralRows) {
     const auto selected = [this] {
         QList<int> rows;
