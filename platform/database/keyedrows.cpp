@@ -28,6 +28,10 @@ QString sourceOf(const Database &db, const Query &query) {
     return "(SELECT " + fields + " FROM " + table + ") AS " + table;
 }
 
+[[noreturn]] void throwDeleted() {
+    throw Error(ErrorNumber::RecordDeleted, "The record has been deleted.");
+}
+
 [[noreturn]] void throwChanged() {
     throw Error(ErrorNumber::RecordChanged, "Another task has changed this record meanwhile.");
 }
@@ -111,6 +115,10 @@ std::optional<size_t> KeyedRows::storedKey(qint64 id) const {
     const Value args[] = {id};
     Statement statement(m_db.connection(), m_keySql, args);
     return statement.step() ? std::optional(keyIn(statement)) : std::nullopt;
+}
+
+bool KeyedRows::lacksKey(qint64 id) const {
+    return !m_isKeyUnique && m_db.value(m_keySql, id).isEmpty();
 }
 
 void KeyedRows::noteKey(qint64 id, std::optional<size_t> key) {
@@ -237,7 +245,7 @@ void KeyedRows::insert(const Record &record, const Given &given) {
 void KeyedRows::update(qint64 position, const Record &record, const Given &given, Record &before) {
     Transaction change(m_db);
     const std::optional<Record> now = read(position);
-    if (!now) throw Error(ErrorNumber::RecordDeleted, "The record has been deleted.");
+    if (!now) throwDeleted();
 
     QStringList settings;
     std::vector<Value> args;
@@ -247,12 +255,13 @@ void KeyedRows::update(qint64 position, const Record &record, const Given &given
         args.push_back(record[size_t(column)]);
     }
     if (settings.isEmpty()) return;
+    const qint64 id = m_ids[size_t(position)];
     if (!isSame(*now, before)) {
+        if (lacksKey(id)) throwDeleted();  // it may as well be another record that got the same id
         before = *now;
         throwChanged();
     }
 
-    const qint64 id = m_ids[size_t(position)];
     args.push_back(id);
     const size_t former = storedKey(id).value_or(0);
     m_db.executeWith("UPDATE " + m_table + " SET " + settings.join(", ") + " WHERE _rowid_ = ?", args);

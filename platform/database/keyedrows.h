@@ -30,6 +30,7 @@ public:
     void insert(const Record &record, const Given &given);  // as the last row
     void forgetInserted() { m_ids.pop_back(); }             // the transaction around it failed
     /// RecordChanged when the row is not what it was `before`, which then becomes what it is now.
+    /// A changed row without a key counts as deleted.
     void update(qint64 position, const Record &record, const Given &given, Record &before);
     /// Where no key tells records apart: RecordChanged when the row is not what was `seen` of it.
     void remove(qint64 position, const Record *seen);
@@ -45,6 +46,7 @@ private:
     void collect(const Query &query, const std::vector<Value> &args);
     size_t keyIn(const Statement &statement) const;
     std::optional<size_t> storedKey(qint64 id) const;
+    bool lacksKey(qint64 id) const;
     void noteKey(qint64 id, std::optional<size_t> key);  // none: it is gone
     bool belongsHere(qint64 id) const;
     bool isSameRecord(qint64 id, std::optional<size_t> key);  // the key that it has now
