@@ -49,7 +49,7 @@ AccountsTab::AccountsTab(const TabContext &context)
     : RecordTab(context, accountTexts, "Acct", "dbgAccts", columns()) {
     setContent(content());
     connect(&news(), &RecordNews::accountsChanged, this, &RecordTab::refresh);
-    logErrors("frmtabs/AcctLoadDataBase", [this] { showSorted("AcctNum"); });
+    readRecords("frmtabs/AcctLoadDataBase", [this] { showSorted("AcctNum"); });
 }
 
 LayoutItem AccountsTab::content() {
@@ -63,7 +63,7 @@ LayoutItem AccountsTab::content() {
                 .check([this] { return tidy(); })
                 .to(m_number),
             textField("AcctTxt_Qul2AcctNum", text(Text::SystemAccountLabel), 4)
-                .keys(Keys::Decimal)
+                .wholeNumber()
                 .bind("Qul2Acct")
                 .check([this] { return tidy(); })
                 .to(m_systemNumber),

@@ -8,7 +8,6 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
-#include <QRegularExpression>
 #include <utility>
 
 namespace console {
@@ -17,7 +16,7 @@ static bool refuse(QWidget *field, const QString &message,
                    QMessageBox::Icon icon = QMessageBox::Information) {
     QApplication::beep();
     showMessage(field, message, icon);
-    field->setFocus();
+    returnTo(field);
     return false;
 }
 
@@ -25,8 +24,11 @@ CardFields::CardFields(const TabContext &context, QWidget *page)
     : m_db(context.db), m_page(page), m_codes(new CodeLists(context, page)) {}
 
 LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
-    const auto numeric = [](const char *name, TextEntry label, int limit, const char *field) {
-        return textField(name, text(label), limit).keys(Keys::Decimal).bind(field);
+    const auto whole = [](const char *name, TextEntry label, int limit, const char *field) {
+        return textField(name, text(label), limit).wholeNumber().bind(field);
+    };
+    const auto amount = [](const char *name, TextEntry label, int limit, const char *field) {
+        return textField(name, text(label), limit).decimalNumber().bind(field);
     };
     const LayoutItem card = column({
         textField("cardTxtCdNumber", text(Text::CardNumberLabel), 4)
@@ -37,11 +39,11 @@ LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
             .to(m_number),
         textField("cardTxtName", text(Text::CardNameLabel), 50).width(19).to(m_name),
         textField("cardTxtShort", text(Text::CardShortNameLabel), 9).keys("[^/]").width(12).to(m_short),
-        numeric("cardTxtPin", Text::CardPinLabel, 4, "Pin").secret().width(6).to(m_pin),
-        numeric("cardTxtOdom", Text::CardOdometerLabel, 8, "").to(m_odometer),
+        whole("cardTxtPin", Text::CardPinLabel, 4, "Pin").secret().width(6).to(m_pin),
+        amount("cardTxtOdom", Text::CardOdometerLabel, 8, "").to(m_odometer),
         dateField("cardDtpExpDate", text(Text::CardExpiryLabel)).optional().bind("ExpDate").disabled(),
-        numeric("cardTxtDAlloc", Text::CardDailyLabel, 6, "DailyAlloc").disabled(),
-        numeric("cardTxtMAlloc", Text::CardMonthlyLabel, 6, "MonthAlloc").disabled(),
+        amount("cardTxtDAlloc", Text::CardDailyLabel, 6, "DailyAlloc").disabled(),
+        amount("cardTxtMAlloc", Text::CardMonthlyLabel, 6, "MonthAlloc").disabled(),
     });
     const LayoutItem rules = column({
         m_codes->line(CodeLists::Status, text(Text::CardStatusLabel)),
@@ -50,8 +52,8 @@ LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
         m_codes->line(CodeLists::Reasonability, text(Text::CardReasonabilityLabel)),
         textField("cardTxtUser1", text(Text::CardUser1Label), 50).bind("User1"),
         textField("cardTxtUser2", text(Text::CardUser2Label), 50).bind("User2"),
-        numeric("cardTxtEstMPG", Text::CardEstimateLabel, 2, "EstMPG").to(m_estimate),
-        row({numeric("cardTxtMPGRange", Text::CardRangeLabel, 3, "MPGRange").to(m_range),
+        whole("cardTxtEstMPG", Text::CardEstimateLabel, 2, "EstMPG").to(m_estimate),
+        row({whole("cardTxtMPGRange", Text::CardRangeLabel, 3, "MPGRange").to(m_range),
              button("CardCmdAppToAll", text(Text::ApplyToAllCards), applyToAll).to(m_applyToAll)}),
     });
     QCheckBox *isR410;
@@ -127,11 +129,6 @@ bool CardFields::check(const SystemSettings &settings) {
     }
     if (m_showing != Defaults && m_name->text().isEmpty())
         return refuse(m_name, text(Text::CardNameRequired));
-
-    static const QRegularExpression noNumber("[^0-9.]");  // it can be pasted
-    for (TextField *field : {m_pin, m_odometer})
-        if (field->isModified() && field->text().contains(noNumber))
-            return refuse(field, "Enter digits only.");
     return checkFuelEconomy();
 }
 

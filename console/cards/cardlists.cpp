@@ -92,7 +92,6 @@ void CodeLists::LoadListBoxes() {
 
 AccountList::AccountList(const Database &db) : m_db(db) {
     setObjectName("cardCboAcctNumber");
-    setMaxVisibleItems(20);
     setAccount({});
 }
 

@@ -76,7 +76,7 @@ CardsTab::CardsTab(const TabContext &context)
 void CardsTab::showList() {
     showFilter();
     m_card.bind(fields(), m_defaultsOf.has_value());
-    logErrors("frmtabs/cardLoadDataBase", [this] { showSorted("CardNumber"); });
+    readRecords("frmtabs/cardLoadDataBase", [this] { showSorted("CardNumber"); });
 }
 
 void CardsTab::load(const QString &field, Qt::SortOrder order) {

@@ -11,7 +11,7 @@ namespace console {
 frmAdvanced::frmAdvanced(const TabContext &context, const QString &account, QWidget *parent)
     : AccountCardForm("frmAdvanced", "DRU Account Data", context, account, parent) {
     const auto allocation = [](const char *name, const QString &label, const char *field) {
-        return textField(name, label + ':', 6).keys(Keys::Decimal).tip(label).bind(field);
+        return textField(name, label + ':', 6).decimalNumber().tip(label).bind(field);
     };
     LayoutItem update = checkBox("chkUpdate", "Update Account");
     account.isEmpty() ? update.disabled() : update.bind("Update");

@@ -61,7 +61,7 @@ LayoutItem frmCardPrompts::content() {
     gap->setFixedHeight(letters.front().control.widget->sizeHint().height());
     LayoutItems entries = {gap};
     LayoutItems scripts = {
-        textField("txtScriptSetId", text(Text::ScriptSetLabel), 3).keys(Keys::Decimal).bind("ScriptSetId")};
+        textField("txtScriptSetId", text(Text::ScriptSetLabel), 3).wholeNumber().bind("ScriptSetId")};
     for (size_t i = 0; i < m_prompts.size(); ++i) {
         const auto &texts = promptTexts[i];
         TextField *retries;
@@ -78,7 +78,7 @@ LayoutItem frmCardPrompts::content() {
                 .bind(numbered("ScriptIdVerify%1", i))
                 .to(m_prompts[i].script),
             textField(numbered("txtVerRetries%1", i), text(texts.retries), 1)
-                .keys(Keys::Decimal)
+                .wholeNumber()
                 .bind(numbered("Verify%1Retries", i))
                 .to(retries),
             checkBox(numbered("chkInvalidateData%1", i), text(texts.invalidate))

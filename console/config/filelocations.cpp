@@ -7,7 +7,6 @@
 #include "texts/console/databases.h"
 #include "texts/console/options.h"
 
-#include <cmath>
 #include <QCheckBox>
 #include <QFileDialog>
 
@@ -35,7 +34,7 @@ LayoutItem FileLocations::page() {
                   row({textField("txtBackUpPath", text(Text::BackupDatabasePath)).readOnly().to(m_backup),
                        button("cmdbrowser2", text(Text::OptionsBrowse), [this] { browseForBackup(); })}),
                   row({textField("txtFrequency", text(Text::BackupFrequency), 2)
-                           .keys(Keys::Decimal)
+                           .wholeNumber()
                            .tip("How Many Days for backing up the database")
                            .to(m_frequency),
                        plainText("lblDays", text(Text::BackupDays))}),
@@ -99,13 +98,10 @@ void FileLocations::browseForBackup() {
 }
 
 RegistryInfo FileLocations::entered(RegistryInfo registry) const {
-    bool isNumber = true;
-    const double days = m_frequency->text().isEmpty() ? 0 : m_frequency->text().toDouble(&isNumber);
-    if (!isNumber) throw Error(ErrorNumber::TypeMismatch, text(Text::FrequencyIsNoNumber));
     registry.AssignDefaltDBName = m_shown.AssignDefaltDBName;
     registry.AssignTheDBPath = m_shown.AssignTheDBPath;
     registry.AssignBackupPath = m_shown.AssignBackupPath;
-    registry.AssignBkpFrequency = int(std::nearbyint(days));
+    registry.AssignBkpFrequency = m_frequency->text().toInt();
     registry.AssignReqPrompt = m_prompt->isChecked();
     return registry;
 }

@@ -33,7 +33,6 @@ frmArchive::frmArchive(const Database &db, const QString &mainPath, QWidget *par
 }
 
 void frmArchive::cmdOK_Click() {
-    m_through->interpretText();
     const QDate through = m_through->date();
     if (through > QDate::currentDate()) {
         showMessage(this, text(Text::ArchiveDayInFuture), QMessageBox::Warning);

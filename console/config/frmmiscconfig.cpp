@@ -61,7 +61,7 @@ void frmMiscConfig::addLines(QWidget *page) {
         const LayoutItem items[] = {
             textField("txtCode" + number, {}, 2).readOnly().to(line.code),
             textField("txtCode61" + number, {}, 3)
-                .keys(Keys::Decimal)
+                .wholeNumber()
                 .check([this, &line] { return !line.code61->text().isEmpty() || refuseCode61(line.code61); })
                 .to(line.code61),
             textField("txtDescription" + number, {}, 100).to(line.description),

@@ -83,10 +83,9 @@ std::vector<std::pair<QString, LayoutItem>> frmOptions::pages() {
                   flag("chkR410CrdUsedInQul2", Text::R410CardsInQuill2, &S::R410CrdUsedInQul2).disabled(),
               });
     const LayoutItem polling = column({
-        group("fraDays", text(Text::PollFilesKept),
-              {textField("txtDays2SaveTRans", text(Text::PollFilesToKeep), 3)
-                   .keys(Keys::Digits)
-                   .to(m_filesToKeep)}),
+        group(
+            "fraDays", text(Text::PollFilesKept),
+            {textField("txtDays2SaveTRans", text(Text::PollFilesToKeep), 3).wholeNumber().to(m_filesToKeep)}),
         group("fraPollMethod", text(Text::PollingOptions),
               {
                   flag("chkCommLog", Text::LogCommunications, &S::LogCom),

@@ -48,7 +48,7 @@ LayoutItem frmPmptMsg::content() {
         id,
         checked(textField("txtPrompt", "Prompt:", 80), m_prompt),
         checked(textField("txtType", "Type:", 3), m_type),
-        checked(textField("txtLength", "Maximum Response length:", 2).keys(Keys::Decimal), m_length),
+        checked(textField("txtLength", "Maximum Response length:", 2).wholeNumber(), m_length),
         buttons({okButton("cmdOK", text(Text::OK), ok), cancelButton("cmdCancel", text(Text::Cancel)),
                  button("CmdApply", text(Text::Apply), [this] { pFormSave(); }).to(m_apply)}),
     });

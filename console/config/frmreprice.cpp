@@ -65,7 +65,7 @@ LayoutItem frmReprice::pricePage(int page) {
         QString name = fontMetrics().elidedText(m_productNames[i], Qt::ElideRight,
                                                 fontMetrics().averageCharWidth() * 30);
         boxes.push_back(textField(QString("txtPrice%1").arg(i), name.replace('&', "&&") + ':', 10)
-                            .keys(Keys::Decimal)
+                            .decimalNumber()
                             .check([this, i] { return checkPrice(*m_prices[i]); })
                             .to(m_prices[i]));
     }

@@ -163,7 +163,8 @@ EditorState frmtabs::state() const {
 }
 
 void frmtabs::TabSyncMainWindow() {
-    setStatusText(current().statusText());
+    const QString failure = current().source().failure();
+    setStatusText(failure.isEmpty() ? current().statusText() : failure);
     StatusBarShowRecordCount();
     const bool staysOnTab = state().editsCardDefaults || m_transactionMode == TransactionMode::Network;
     for (int tab = 0; tab < m_pages->count(); ++tab)

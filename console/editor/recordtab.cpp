@@ -23,6 +23,7 @@ RecordTab::RecordTab(const TabContext &context, const Texts &texts, const QStrin
     m_grid->hide();  // until it has its place
     m_source.mayLeaveRow = [this] { return offerToSave(text(Text::SaveRecordQuestion)); };
     connect(m_grid, &Grid::headerClicked, this, &RecordTab::showMenu);
+    connect(&m_source, &DataSource::failed, this, &RecordTab::stateChanged, Qt::QueuedConnection);
     addMenu();
 }
 
@@ -46,7 +47,10 @@ void RecordTab::setContent(const LayoutItem &content) {
 
 Value RecordTab::stored(const char *field) const {
     const Recordset &rows = m_source.rows();
-    return isNew() || !m_source.hasRow() ? Value() : rows.valueAt(rows.position(), rows.fieldIndex(field));
+    Value value;  // the grid tells when a row can't be read
+    if (!isNew() && m_source.hasRow())
+        ignoreErrors([&] { value = rows.valueAt(rows.position(), rows.fieldIndex(field)); });
+    return value;
 }
 
 // ---- What can be done ----
@@ -95,6 +99,7 @@ void RecordTab::addOrSave() {
 
 bool RecordTab::save() {
     const Operation operation;
+    if (!confirmEntries(this)) return false;  // a menu saves without leaving the field
     if (m_texts.saving) ShowStatusText(text(m_texts.saving), true);
     bool saved = false;
     try {
@@ -156,7 +161,8 @@ void RecordTab::showRecord() {
     recordShown();
     updateState();
     const auto isGone = [this] {
-        return m_source.hasRow() && m_source.rows().editMode() == Recordset::NoEdit;
+        return m_source.hasRow() && m_source.rows().editMode() == Recordset::NoEdit &&
+               m_source.failure().isEmpty();
     };
     const bool readsAgain = m_outdated && !canCancel();
     if (!readsAgain && !isGone()) return;
@@ -176,7 +182,16 @@ void RecordTab::showAgain() {
 void RecordTab::readAgain() {
     if (!m_outdated || canCancel()) return;
     m_outdated = false;
-    m_source.reload();
+    readRecords("frmtabs/" + m_prefix + "TabRefresh", [this] { m_source.reload(); });
+}
+
+void RecordTab::readRecords(const QString &procedure, const std::function<void()> &read) {
+    try {
+        read();
+    } catch (const Error &error) {
+        writeToErrorLog(error, procedure);
+        m_source.noteFailure(error);
+    }
 }
 
 void RecordTab::tellWhyNotSaved(const Error &error) {
@@ -236,7 +251,8 @@ void RecordTab::showMenu(const QString &field, Qt::MouseButton button) {
 }
 
 void RecordTab::sort(Qt::SortOrder order) {
-    if (!m_sortField.isEmpty() && m_source.mayLeaveRow()) showSorted(m_sortField, order);
+    if (!m_sortField.isEmpty() && m_source.mayLeaveRow())
+        readRecords("frmtabs/mnuSort_Click", [&] { showSorted(m_sortField, order); });
 }
 
 void RecordTab::showSorted(const QString &field, Qt::SortOrder order) {

@@ -81,6 +81,8 @@ protected:
     void updateState();
     bool askToRemove(const QString &question);
     void showSorted(const QString &field, Qt::SortOrder order = Qt::AscendingOrder);  // through load()
+    /// Logs a failure. The operator is told when he comes to the tab, and the status bar keeps saying so.
+    void readRecords(const QString &procedure, const std::function<void()> &read);
 
     /// Opens the records that the tab lists, in the order of a field.
     virtual void load(const QString &field, Qt::SortOrder order) = 0;

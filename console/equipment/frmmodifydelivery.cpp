@@ -4,8 +4,6 @@
 #include "platform/forms/grid.h"
 #include "texts/console/equipment.h"
 
-#include <QRegularExpression>
-
 namespace console {
 
 static QString fnAddProdNameToTankId(const Database &db, const Value &siteId, const Value &tankId) {
@@ -25,7 +23,7 @@ frmModifyDelivery::frmModifyDelivery(const Database &db, Recordset &delivery, co
     const auto ok = [this] {
         if (EnteredDelivery() > 0) return accept();
         showMessage(this, text(Text::DeliveryNotPositive));
-        m_amount->setFocus();
+        returnTo(m_amount);
     };
     setContent(column({
         plainText("lblSiteTxt", siteName).labelled(text(Text::DeliverySite)),
@@ -34,7 +32,10 @@ frmModifyDelivery::frmModifyDelivery(const Database &db, Recordset &delivery, co
         plainText("lblDateTxt", shownText(delivery["DeliveryDate"].toDate()))
             .labelled(text(Text::DeliveryDay)),
         plainText("lblTimeTxt", shownText(delivery["DeliveryTime"])).labelled(text(Text::DeliveryTimeOfDay)),
-        textField("edDelivery", text(Text::DeliveryAmount)).to(m_amount),
+        textField("edDelivery", text(Text::DeliveryAmount))
+            .decimalNumber()
+            .keys(Keys::Printable)
+            .to(m_amount),
         buttons({okButton("pbOK", text(Text::OK), ok), cancelButton("pbCancel", text(Text::Cancel))}),
     }));
     const double amount = delivery["Delivered"].toDouble();
@@ -42,8 +43,7 @@ frmModifyDelivery::frmModifyDelivery(const Database &db, Recordset &delivery, co
 }
 
 double frmModifyDelivery::EnteredDelivery() const {
-    static const QRegularExpression number(R"(^\s*([-+]?\d*\.?\d*))");
-    return number.match(m_amount->text()).captured(1).toDouble();
+    return m_amount->text().toDouble();
 }
 
 void correctDelivery(const Database &db, Recordset &delivery, const QString &siteName, QWidget *parent) {

@@ -145,6 +145,7 @@ void frmEmployees::addNew() {
 }
 
 bool frmEmployees::FormSave() {
+    if (!confirmEntries(this)) return false;
     if (m_id->text().isEmpty()) {
         showMessage(this, "Employee ID is a required entry.");
         m_id->setFocus();

@@ -5,7 +5,6 @@
 #include "texts/console/sites.h"
 
 #include <QPushButton>
-#include <QRegularExpression>
 
 namespace console {
 
@@ -66,6 +65,8 @@ LayoutItem frmSiteCom::content() {
                       dropDown("CboLength", text(Text::DataLength), dataBits()).bind("Length").to(m_length),
                       dropDown("CboParity", text(Text::Parity), parities()).bind("Parity").to(m_parity),
                       comboBox("CboTimeout", text(Text::InactivityTimeout), 2, timeouts())
+                          .wholeNumber()
+                          .keys(Keys::Printable)
                           .bind("InActiveTimeout")
                           .to(m_timeout),
                   }),
@@ -101,9 +102,7 @@ bool frmSiteCom::checkPassword() {
 }
 
 bool frmSiteCom::SaveForm() {
-    static const QRegularExpression number("^\\s*(\\d*)");
-    const QString minutes = number.match(m_timeout->currentText()).captured(1);
-    m_timeout->setEditText(QString::number(minutes.toInt()));
+    m_timeout->setEditText(QString::number(m_timeout->currentText().toInt()));
     const bool saved = showErrors("frmSiteCom/SaveForm", [this] {
         if (!hasSettings()) {
             m_settings.add();

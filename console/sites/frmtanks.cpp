@@ -87,7 +87,7 @@ LayoutItem frmTanks::content() {
                   dropDown("cboPrimary", text(Text::PrimaryTank)).to(m_primary),
                   dropDown("cboSec", text(Text::SecondaryTank)).to(m_secondary),
                   comboBox("cboPercentage", text(Text::PrimaryBlendPercentage))
-                      .keys("[0-9.%]")
+                      .decimalNumber()
                       .to(m_percentage),
               })
             .to(m_blend),
@@ -204,7 +204,7 @@ bool frmTanks::isComplete() {
 }
 
 double frmTanks::percentage() const {
-    return m_percentage->currentText().remove('%').toDouble();
+    return m_percentage->currentText().toDouble();
 }
 
 bool frmTanks::SaveTheForm() {

@@ -58,7 +58,7 @@ SitesTab::SitesTab(const TabContext &context) : RecordTab(context, siteTexts, "S
     connect(this, &RecordTab::stateChanged, this, [this] {
         for (QPushButton *button : m_siteButtons) button->setEnabled(!isNew() && siteId() != ReservedSite);
     });
-    showErrors("frmtabs/SiteLoadDataBase", [this] { showSorted("SiteID"); });
+    readRecords("frmtabs/SiteLoadDataBase", [this] { showSorted("SiteID"); });
     fillLists();
 }
 

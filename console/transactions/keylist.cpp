@@ -1,37 +1,19 @@
 #include "keylist.h"
 
+#include <QApplication>
 #include <QKeyEvent>
-#include <QListView>
-#include <QProxyStyle>
 
 namespace console {
-
-namespace {
-/// Drops a list of a few lines down. The kind that covers the control would measure every entry.
-class ShortListStyle : public QProxyStyle {
-public:
-    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
-                  QStyleHintReturn *data) const override {
-        return hint == SH_ComboBox_Popup ? 0 : QProxyStyle::styleHint(hint, option, widget, data);
-    }
-};
-}  // namespace
 
 KeyList::KeyList(const QString &name, const Database &db, TWUtility::Offer offer)
     : m_utility(db), m_offer(offer) {
     setObjectName(name);
-    auto *style = new ShortListStyle;
-    style->setParent(this);
-    setStyle(style);
-    auto *entries = new QListView;
-    entries->setUniformItemSizes(true);
-    setView(entries);
-    entries->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
 }
 
 void KeyList::setKey(const QString &key, const QString &name) {
     clear();
     m_isFilled = false;
+    m_typed.clear();
     TWUtility::AddItemToListBox(*this, m_offer, key, name);
     setCurrentIndex(0);
 }
@@ -53,8 +35,31 @@ void KeyList::showPopup() {
 
 void KeyList::keyPressEvent(QKeyEvent *event) {
     const bool isModifier = event->key() >= Qt::Key_Shift && event->key() <= Qt::Key_Alt;
-    if (!isModifier) fill();
+    if (isModifier) return DropDown::keyPressEvent(event);
+    fill();
+    const bool isCommand = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+    if (!isCommand && event->text().size() == 1 && event->text().front().isLetterOrNumber())
+        return seek(event->text());
+    m_typed.clear();
     DropDown::keyPressEvent(event);
+}
+
+/// The list's own search forgets within half a second, and takes "1111" for the fourth entry with a 1.
+void KeyList::seek(const QString &typed) {
+    constexpr int patience = 2000;  // milliseconds
+    if (!m_lastKey.isValid() || m_lastKey.hasExpired(patience)) m_typed.clear();
+    m_lastKey.start();
+    m_typed += typed;
+    const int index = findText(m_typed, Qt::MatchStartsWith);
+    if (index < 0) return QApplication::beep();
+    if (index == currentIndex()) return;
+    setCurrentIndex(index);
+    emit edited();
+}
+
+void KeyList::focusInEvent(QFocusEvent *event) {
+    m_typed.clear();
+    DropDown::focusInEvent(event);
 }
 
 void KeyList::wheelEvent(QWheelEvent *event) {

@@ -3,6 +3,8 @@
 #include "console/editor/twutility.h"
 #include "platform/forms/controls.h"
 
+#include <QElapsedTimer>
+
 namespace console {
 
 /// Offers the sites or cards that a transaction can have. There may be very many, so it holds only the
@@ -19,14 +21,18 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
 
 private:
     void fill();
+    void seek(const QString &typed);
 
     const TWUtility m_utility;
     const TWUtility::Offer m_offer;
     bool m_isFilled = false;
+    QString m_typed;  // the beginning of the key that is sought
+    QElapsedTimer m_lastKey;
 };
 
 }  // namespace console

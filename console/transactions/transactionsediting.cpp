@@ -15,8 +15,8 @@ namespace console {
 void TransactionsTab::noteEdit(QWidget *control) {
     m_edited << control;
     showErrors("frmtabs/transAssignTheAcct", [&] {
-        if (control == m_card1) followCards(&TransactionCards::firstChosen);
-        if (control == m_card2) followCards(&TransactionCards::secondChosen);
+        if (control == m_card1) followFirstCard();
+        if (control == m_card2) followSecondCard();
     });
     if (isNew() && (control == m_site || control == m_date || control == m_time)) transAddNewRecord();
 }
@@ -31,15 +31,27 @@ void TransactionsTab::transAddNewRecord() {
     updateState();
 }
 
-void TransactionsTab::followCards(void (TransactionCards::*chosen)(const Database &)) {
-    TransactionCards cards = {m_card1->key(),        m_card2->key(),    m_driverName->text(),
-                              m_vehicleName->text(), m_account->text(), m_accountName->text(),
-                              m_takesSecondCard};
-    (cards.*chosen)(db());
-    if (cards.card2 != m_card2->key()) {
-        m_card2->setKey(cards.card2);
-        m_edited << m_card2;
-    }
+TransactionCards TransactionsTab::shownCards() const {
+    return {m_card1->key(),    m_card2->key(),        m_driverName->text(), m_vehicleName->text(),
+            m_account->text(), m_accountName->text(), m_takesSecondCard};
+}
+
+void TransactionsTab::followFirstCard() {
+    TransactionCards cards = m_beforeFirstCard;
+    cards.card1 = m_card1->key();
+    cards.firstChosen(db());
+    showCards(cards);
+}
+
+void TransactionsTab::followSecondCard() {
+    TransactionCards cards = shownCards();
+    cards.secondChosen(db());
+    showCards(cards);
+    m_beforeFirstCard = cards;
+}
+
+void TransactionsTab::showCards(const TransactionCards &cards) {
+    if (cards.card2 != m_card2->key()) m_card2->setKey(cards.card2);
     m_driverName->setText(cards.driverName);
     m_vehicleName->setText(cards.vehicleName);
     m_account->setText(cards.account);
@@ -65,7 +77,7 @@ bool TransactionsTab::tidy(TextField *field) {
         return true;
     } catch (const Error &error) {
         showMessage(this, error.text());
-        field->setFocus();
+        returnTo(field);
         return false;
     }
 }
@@ -85,7 +97,7 @@ bool TransactionsTab::isComplete() {
     if (!refusal) return true;
     showMessage(this, text(refusal->message), QMessageBox::Critical);
     for (const auto &[member, control] : controls)
-        if (member == refusal->entry) control->setFocus();
+        if (member == refusal->entry) returnTo(control);
     return false;
 }
 
@@ -96,7 +108,7 @@ bool TransactionsTab::store() {
         Recordset &transaction = source().rows();
         Transaction together(db());
         fields().store(transaction);
-        storeChoices(transaction);
+        storeGroups(transaction);
         markAsEntered(transaction, m_mode);
         if (m_mode != TransactionMode::Incomplete) markForEconomy(db(), transaction);
         const QDate day = transaction["Date"].toDate();
@@ -120,15 +132,37 @@ void TransactionsTab::removeRecord() {
     RecordTab::removeRecord();
 }
 
-/// Of the lists and the pickers, as far as the operator has used them.
-void TransactionsTab::storeChoices(Recordset &transaction) {
-    const auto isChosen = [this](const QWidget *control) { return isNew() || m_edited.contains(control); };
-    if (isChosen(m_site)) transaction["SiteID"] = m_site->key();
-    if (isChosen(m_card1) && !m_card1->key().isEmpty()) transaction["Card1"] = m_card1->key();
-    if (isChosen(m_card2)) transaction["Card2"] = m_card2->key().isEmpty() ? Value() : m_card2->key();
-    if (isChosen(m_date) || isChosen(m_time)) {
-        transaction["Date"] = Moment{m_date->date(), m_time->time()};
-        transaction["Time"] = m_time->time();
+bool TransactionsTab::isEdited(std::initializer_list<const QWidget *> controls) const {
+    return isNew() ||
+           std::ranges::any_of(controls, [this](auto control) { return m_edited.contains(control); });
+}
+
+/// What belongs together is stored together or not at all, so that saving over another user's changes
+/// never leaves his quantity with our total.
+void TransactionsTab::storeGroups(Recordset &transaction) {
+    const auto put = [&](const char *column, const QString &text) {
+        transaction[column] = text.isEmpty() ? Value() : text;
+    };
+    if (isEdited({m_site})) transaction["SiteID"] = m_site->key();
+    if (isEdited({m_price, m_quantity})) {
+        put("PPG", m_price->text());
+        put("Qty", m_quantity->text());
+        put("TransTotal", m_total->text());
+    }
+    if (isEdited({m_card1, m_card2})) {
+        const TransactionCards cards = shownCards();
+        if (!cards.card1.isEmpty()) put("Card1", cards.card1);
+        put("Card2", cards.card2);
+        put("DrvrName", cards.driverName);
+        put("VehcName", cards.vehicleName);
+        put("AcctNum", cards.account);
+        put("AcctName", cards.accountName);
+    }
+    if (isEdited({m_date, m_time})) {
+        const QDate day = m_date->date();
+        const QTime time = m_time->time().isValid() ? m_time->time() : m_date->time();
+        transaction["Date"] = day.isValid() ? Value(Moment{day, time}) : Value();
+        transaction["Time"] = m_time->value();
     }
 }
 

@@ -7,11 +7,13 @@
 #include "texts/console/editor.h"
 #include "texts/console/menus.h"
 #include "texts/console/transactions.h"
+#include "texts/shared/entries.h"
 
 #include <QHeaderView>
 #include <QLayout>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QScrollBar>
 
 namespace console {
@@ -63,6 +65,10 @@ bool hasRows(const Database &db, const Query &query) {
 TransactionsTab::TransactionsTab(const TabContext &context)
     : RecordTab(context, transactionTexts, "trans", "dbgTrans", columns()) {
     setContent(content());
+    m_number->setRule([this](const QString &name) {
+        static const QRegularExpression number("^M?[0-9]*$");  // "M": entered by hand
+        return m_number->text().contains(number) ? QString() : text(shared::Text::TakesWholeNumber).arg(name);
+    });
     // Most of the time the tab is only read, so that what is locked must stay legible.
     QPalette colors;
     QColor locked = colors.color(QPalette::Active, QPalette::WindowText);
@@ -73,7 +79,7 @@ TransactionsTab::TransactionsTab(const TabContext &context)
         control->setFixedHeight(m_number->sizeHint().height());  // the three columns keep in line
     connect(&fields(), &Fields::edited, this, &TransactionsTab::noteEdit);
     connect(&news(), &RecordNews::transactionsChanged, this, &RecordTab::refresh);
-    logErrors("frmtabs/transLoadDatabase", [this] { transLoadDatabase(view().query, m_mode); });
+    readRecords("frmtabs/transLoadDatabase", [this] { transLoadDatabase(view().query, m_mode); });
     transControlLock();
 }
 
@@ -88,9 +94,12 @@ LayoutItem TransactionsTab::content() {
     };
     const auto number = [&](const char *name, TextEntry label, int limit, const char *column,
                             TextField *&member) {
-        return field(name, label, limit, column, member).keys(Keys::Decimal).width(10).check([this, &member] {
+        return field(name, label, limit, column, member).width(10).check([this, &member] {
             return tidy(member);
         });
+    };
+    const auto amount = [&](const char *name, TextEntry label, int limit, TextField *&member) {
+        return number(name, label, limit, "", member).decimalNumber();
     };
     const auto lookedUp = [&](const char *name, TextEntry label, const char *column, TextField *&member) {
         return field(name, label, 0, column, member).width(21).disabled();
@@ -104,19 +113,19 @@ LayoutItem TransactionsTab::content() {
         list("transCboId", Text::TransSiteId, Sites, m_site),
         dateField("dtpDate", text(Text::TransDate)).check(leaveDate).to(m_date),
         dateField("dtpTime", text(Text::TransTime), DateField::Time).to(m_time),
-        number("transTxtNumber", Text::TransNumber, 4, "TransNum", m_number),
-        number("transTxtSeqNum", Text::TransSequence, 5, "SeqNum", m_sequence),
+        number("transTxtNumber", Text::TransNumber, 4, "TransNum", m_number).keys(Keys::Digits),
+        number("transTxtSeqNum", Text::TransSequence, 5, "SeqNum", m_sequence).wholeNumber(),
         field("transTxtMiscKB", Text::TransMiscEntries, 10, "MiscKB", m_misc).keys(Keys::AlphaNum).width(10),
         textField("transTxtPollDate", text(Text::TransPollDate)).width(21).disabled().to(m_pollDate),
     });
     const LayoutItem what = column({
-        number("transTxtPump", Text::TransPump, 3, "Pump", m_pump),
-        number("transTxtProdId", Text::TransProduct, 2, "ProdId", m_product),
-        number("transTxtPPG", Text::PricePerGallon, 8, "PPG", m_price),
-        number("transTxtQty", Text::TransQuantity, 10, "Qty", m_quantity),
-        number("transTxtTotal", Text::TransTotal, 10, "TransTotal", m_total).readOnly(),
-        number("transTxtOdom", Text::TransOdometer, 8, "Odometer", m_odometer),
-        number("transTxtTermCode", Text::TransTermCode, 1, "TermCode", m_termCode),
+        number("transTxtPump", Text::TransPump, 3, "Pump", m_pump).wholeNumber(),
+        number("transTxtProdId", Text::TransProduct, 2, "ProdId", m_product).wholeNumber(),
+        amount("transTxtPPG", Text::PricePerGallon, 8, m_price),
+        amount("transTxtQty", Text::TransQuantity, 10, m_quantity),
+        amount("transTxtTotal", Text::TransTotal, 10, m_total).readOnly(),
+        number("transTxtOdom", Text::TransOdometer, 8, "Odometer", m_odometer).decimalNumber(),
+        number("transTxtTermCode", Text::TransTermCode, 1, "TermCode", m_termCode).wholeNumber(),
     });
     const LayoutItem who = column({
         list("transCboCard1", Text::ColumnFirstCard, DriverCards, m_card1),
@@ -179,7 +188,7 @@ void TransactionsTab::TransUpdateRecordsInStBar() {
 
 void TransactionsTab::TransTabRefresh() {
     if (m_mode != TransactionMode::Browsing || canCancel()) return refresh();
-    transLoadDatabase({"Transactions"}, m_mode);
+    readRecords("frmtabs/TransTabRefresh", [this] { transLoadDatabase({"Transactions"}, m_mode); });
 }
 
 void TransactionsTab::focusOdometer() {
@@ -224,10 +233,13 @@ void TransactionsTab::transUpdateControls() {
     m_site->setKey(site.toString(), db().value("SELECT Name FROM Site WHERE SiteId = ?", site).toString());
     m_card1->setKey(stored("Card1").toString());
     m_card2->setKey(stored("Card2").toString());
+    m_beforeFirstCard = shownCards();
 
     const QTime now = QTime::currentTime();
     m_date->setValue(stored("Date"));
-    m_time->setValue(stored("Time").isNull() ? QTime(now.hour(), now.minute()) : stored("Time"));
+    m_time->setValue(isNew() ? QTime(now.hour(), now.minute()) : stored("Time"));
+    if (!isNew() && stored("Date").isNull()) m_date->clear();
+    if (!isNew() && stored("Time").isNull()) m_time->clear();
     m_pollDate->setText(shownText(stored("PollDate")));
     m_price->setText(amountText<3>(stored("PPG")));
     m_quantity->setText(amountText<3>(stored("Qty")));

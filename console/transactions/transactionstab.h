@@ -46,12 +46,16 @@ private:
     // Editing
     void noteEdit(QWidget *control);
     void transAddNewRecord();
-    void followCards(void (TransactionCards::*chosen)(const Database &));
+    TransactionCards shownCards() const;
+    void showCards(const TransactionCards &cards);
+    void followFirstCard();
+    void followSecondCard();
     bool tidy(TextField *field);
     bool isComplete();
     bool store() override;
     void removeRecord() override;
-    void storeChoices(Recordset &transaction);
+    bool isEdited(std::initializer_list<const QWidget *> controls) const;
+    void storeGroups(Recordset &transaction);
 
     void exportView();
     void showUserPrompts();
@@ -59,6 +63,7 @@ private:
     TransactionMode m_mode = TransactionMode::Browsing;
     QSet<const QWidget *> m_edited;  // since the record was shown
     bool m_takesSecondCard = true;
+    TransactionCards m_beforeFirstCard;  // so that a card which he only passes in the list leaves no trace
 
     KeyList *m_site, *m_card1, *m_card2;
     DateField *m_date, *m_time;

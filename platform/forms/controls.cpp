@@ -1,12 +1,15 @@
 #include "controls.h"
 
+#include "texts/shared/entries.h"
+
+#include <QAbstractButton>
 #include <QApplication>
-#include <QCheckBox>
+#include <QListView>
 #include <QLocale>
 #include <QMetaProperty>
 #include <QPlainTextEdit>
+#include <QProxyStyle>
 #include <QRegularExpression>
-#include <QStyle>
 
 TextField::TextField(int limit, QWidget *parent) : QLineEdit(parent), m_limit(limit) {
     setAcceptDrops(false);
@@ -37,6 +40,28 @@ void TextField::setSecret() {
     setEchoMode(Password);
 }
 
+void TextField::setNumber(Number kind) {
+    m_isNumber = true;
+    // Signs and separators go in and are refused later: dropping them would leave another number.
+    setKeys([this](QChar c) {
+        const bool isSign = c == '-' && (cursorPosition() == 0 || selectionStart() == 0);
+        return (c >= '0' && c <= '9') || c == '.' || c == ',' || isSign;
+    });
+    setRule([this, kind](const QString &name) {
+        static const QRegularExpression whole(R"(^\d*$)"), decimal(R"(^(\d*|\d+\.\d*|\.\d+)$)");
+        if (text().trimmed().contains(kind == Whole ? whole : decimal)) return QString();
+        return ::text(kind == Whole ? shared::Text::TakesWholeNumber : shared::Text::TakesNumber).arg(name);
+    });
+}
+
+void TextField::setRule(Rule rule) {
+    m_rule = std::move(rule);
+}
+
+QString TextField::complaint(const QString &name) const {
+    return m_rule && isModified() ? m_rule(name) : QString();
+}
+
 QSize TextField::sizeHint() const {
     return sizeFor(m_limit > 0 ? std::clamp(m_limit, 3, 28) : 20);
 }
@@ -60,6 +85,12 @@ QString TextField::accepted(const QString &entry) const {
     return fitting(text);
 }
 
+QString TextField::withPoint(QString entry, bool fromKeypad) const {
+    if (!m_isNumber) return entry;
+    if (fromKeypad) entry.replace(',', '.');
+    return entry.trimmed().replace(QLocale().decimalPoint(), ".");
+}
+
 QString TextField::fitting(const QString &entry) const {
     const qsizetype room = m_limit - (text().size() - selectedText().size());
     return m_limit > 0 ? entry.left(std::max<qsizetype>(room, 0)) : entry;
@@ -72,7 +103,8 @@ void TextField::paste() {
 void TextField::paste(QClipboard::Mode mode) {
     if (isReadOnly()) return;
     static const QRegularExpression breaks("\\p{Cc}+");
-    const QString line = QApplication::clipboard()->text(mode).split(breaks, Qt::SkipEmptyParts).join(' ');
+    const QString line =
+        withPoint(QApplication::clipboard()->text(mode).split(breaks, Qt::SkipEmptyParts).join(' '));
     const QString text = fitting(line);
     if (text.size() < line.size()) QApplication::beep();
     if (!text.isEmpty()) insert(text);
@@ -80,6 +112,7 @@ void TextField::paste(QClipboard::Mode mode) {
 
 void TextField::keyPressEvent(QKeyEvent *event) {
     if (event->matches(QKeySequence::Paste)) return paste();
+    if (isMenuShortcut(*event)) return event->ignore();
 
     const QString typed = event->text();
     const bool isCommand =
@@ -87,16 +120,18 @@ void TextField::keyPressEvent(QKeyEvent *event) {
     if (isReadOnly() || isCommand || typed.isEmpty() || !typed.front().isPrint())
         return QLineEdit::keyPressEvent(event);
 
-    const QString text = accepted(typed);
+    const QString text = accepted(withPoint(typed, event->modifiers().testFlag(Qt::KeypadModifier)));
     if (text == typed)
         QLineEdit::keyPressEvent(event);
     else if (!text.isEmpty())
         insert(text);
+    else
+        QApplication::beep();
 }
 
 void TextField::inputMethodEvent(QInputMethodEvent *event) {
     QInputMethodEvent checked(event->preeditString(), event->attributes());
-    checked.setCommitString(accepted(event->commitString()), event->replacementStart(),
+    checked.setCommitString(accepted(withPoint(event->commitString())), event->replacementStart(),
                             event->replacementLength());
     QLineEdit::inputMethodEvent(&checked);
 }
@@ -105,11 +140,16 @@ void TextField::focusInEvent(QFocusEvent *event) {
     if (m_secret) setEchoMode(Normal);
     QLineEdit::focusInEvent(event);
     m_clickedInto = event->reason() == Qt::MouseFocusReason;
-    if (event->reason() == Qt::OtherFocusReason) selectAll();  // Tab and access keys select by themselves
+    // Tab and access keys select by themselves. A focus that is set behind a message box comes with the
+    // window.
+    const bool wasSetMeanwhile = event->reason() == Qt::ActiveWindowFocusReason && !m_leftWithWindow;
+    if (event->reason() == Qt::OtherFocusReason || wasSetMeanwhile) selectAll();
 }
 
 void TextField::focusOutEvent(QFocusEvent *event) {
     QLineEdit::focusOutEvent(event);
+    m_leftWithWindow =
+        event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason;
     if (event->reason() == Qt::PopupFocusReason) return;
     if (m_secret) setEchoMode(Password);
     if (event->reason() != Qt::ActiveWindowFocusReason) setCursorPosition(0);
@@ -122,10 +162,23 @@ void TextField::mouseReleaseEvent(QMouseEvent *event) {
     if (std::exchange(m_clickedInto, false) && !hasSelectedText()) selectAll();
 }
 
+namespace {
+/// Drops a list of a few lines down. The kind that covers the control has no scroll bar and measures every
+/// entry.
+class ShortListStyle : public QProxyStyle {
+public:
+    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                  QStyleHintReturn *data) const override {
+        return hint == SH_ComboBox_Popup ? 0 : QProxyStyle::styleHint(hint, option, widget, data);
+    }
+};
+}  // namespace
+
 DropDown::DropDown(QWidget *parent) : QComboBox(parent) {
     setFocusPolicy(Qt::StrongFocus);
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setMinimumContentsLength(12);
+    setMaxVisibleItems(20);
     setInsertPolicy(NoInsert);
     connect(this, &QComboBox::activated, this, [this](int index) {
         if (std::exchange(m_before, index) != index) emit edited();
@@ -156,7 +209,16 @@ bool DropDown::select(const Value &data) {
 
 void DropDown::showPopup() {
     m_before = currentIndex();
+    if (count() > maxVisibleItems() && !std::exchange(m_scrollsWithBar, true)) scrollWithBar();
     QComboBox::showPopup();
+}
+
+void DropDown::scrollWithBar() {
+    auto *style = new ShortListStyle;
+    style->setParent(this);
+    setStyle(style);
+    if (auto *entries = qobject_cast<QListView *>(view())) entries->setUniformItemSizes(true);
+    view()->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
 }
 
 void DropDown::keyPressEvent(QKeyEvent *event) {
@@ -166,104 +228,18 @@ void DropDown::keyPressEvent(QKeyEvent *event) {
 
 void DropDown::wheelEvent(QWheelEvent *event) {
     m_before = currentIndex();
-    hasFocus() ? QComboBox::wheelEvent(event) : event->ignore();
+    if (!hasFocus()) return event->ignore();
+    QComboBox::wheelEvent(event);
 }
 
-NumberField::NumberField(int lowest, int highest, QWidget *parent) : QSpinBox(parent) {
-    setRange(lowest, highest);
-    setFocusPolicy(Qt::StrongFocus);
-    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    connect(lineEdit(), &QLineEdit::textEdited, this, [this] { m_byOperator = true; });
-    connect(this, &QSpinBox::valueChanged, this, [this] {
-        if (std::exchange(m_byOperator, false)) emit edited();
-    });
+TextField *textFieldOf(QWidget *control) {
+    if (qobject_cast<QComboBox *>(control) || qobject_cast<SpinField *>(control))
+        return control->findChild<TextField *>(QString(), Qt::FindDirectChildrenOnly);
+    return qobject_cast<TextField *>(control);
 }
 
-void NumberField::stepBy(int steps) {
-    m_byOperator = true;
-    QSpinBox::stepBy(steps);
-    m_byOperator = false;
-}
-
-DateField::DateField(Kind kind, QWidget *parent) : QDateTimeEdit(parent), m_kind(kind) {
-    setTimeSpec(Qt::UTC);  // has every time of the wall clock, also those that summer time skips
-    // The range that the field was made with is in local time.
-    setDateTimeRange({QDate(1752, 9, 14), QTime(0, 0), Qt::UTC}, QDate(9999, 12, 31).endOfDay(Qt::UTC));
-    setDisplayFormat(kind == Date   ? dateFormat()
-                     : kind == Time ? timeFormat()
-                                    : dateFormat() + ' ' + timeFormat());
-    setCalendarPopup(kind != Time);
-    setFocusPolicy(Qt::StrongFocus);
-    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    setValue({});
-    connect(lineEdit(), &QLineEdit::textEdited, this, [this] { m_byOperator = true; });
-    connect(this, &QDateTimeEdit::dateTimeChanged, this, [this] {
-        const QWidget *popup = QApplication::activePopupWidget();
-        const bool fromCalendar = popup && popup->parentWidget() == this;
-        if (std::exchange(m_byOperator, false) || fromCalendar) emit edited();
-    });
-}
-
-void DateField::setOptional() {
-    m_chosen = new QCheckBox(this);
-    m_chosen->setFocusPolicy(Qt::NoFocus);
-    m_chosen->setCursor(Qt::ArrowCursor);
-    lineEdit()->setTextMargins(m_chosen->sizeHint().width() + 4, 0, 0, 0);
-    connect(m_chosen, &QCheckBox::clicked, this, [this](bool chosen) {
-        setChosen(chosen);
-        emit edited();
-    });
-    setChosen(false);
-}
-
-void DateField::setChosen(bool chosen) {
-    m_chosen->setChecked(chosen);
-    lineEdit()->setEnabled(chosen);
-    setReadOnly(!chosen);
-    QPalette blank;  // no date is in sight while there is none
-    blank.setColor(QPalette::Disabled, QPalette::Text, Qt::transparent);
-    lineEdit()->setPalette(chosen ? QPalette() : blank);
-}
-
-Value DateField::value() const {
-    if (m_chosen && !m_chosen->isChecked()) return {};
-    return m_kind == Time ? Value(time()) : Value(Moment{date(), time()});  // a date keeps its time of day
-}
-
-void DateField::setValue(const Value &value) {
-    m_byOperator = false;
-    if (m_chosen) setChosen(!value.isNull());
-    const Value shown = !value.isNull()  ? value
-                        : m_kind == Date ? Value(QDate::currentDate())
-                                         : Value(QDateTime::currentDateTime());
-    if (m_kind == Time)
-        setTime(shown.toTime());
-    else
-        setDateTime(QDateTime(shown.toDate(), shown.toTime(), Qt::UTC));
-}
-
-void DateField::stepBy(int steps) {
-    m_byOperator = true;
-    QDateTimeEdit::stepBy(steps);
-    m_byOperator = false;
-}
-
-QSize DateField::sizeHint() const {
-    QSize size = QDateTimeEdit::sizeHint();
-    if (m_chosen) size.rwidth() += m_chosen->sizeHint().width() + 4;
-    return size;
-}
-
-void DateField::resizeEvent(QResizeEvent *event) {
-    QDateTimeEdit::resizeEvent(event);
-    if (!m_chosen) return;
-    const QSize box = m_chosen->sizeHint();
-    m_chosen->setGeometry(lineEdit()->x() + 2, (height() - box.height()) / 2, box.width(), box.height());
-}
-
-void DateField::keyPressEvent(QKeyEvent *event) {
-    if (m_chosen && event->key() == Qt::Key_Space) return m_chosen->click();
-    QDateTimeEdit::keyPressEvent(event);
+bool isMenuShortcut(const QKeyEvent &key) {
+    return key.keyCombination() == (Qt::CTRL | Qt::Key_E);
 }
 
 Value controlValue(const QWidget *control) {
@@ -308,17 +284,17 @@ void whenEdited(QWidget *control, std::function<void()> then) {
         });
     else if (auto *list = qobject_cast<DropDown *>(control))
         QObject::connect(list, &DropDown::edited, control, then);
-    else if (auto *number = qobject_cast<NumberField *>(control))
-        QObject::connect(number, &NumberField::edited, control, then);
-    else if (auto *date = qobject_cast<DateField *>(control))
-        QObject::connect(date, &DateField::edited, control, then);
+    else if (auto *spinner = qobject_cast<SpinField *>(control))
+        QObject::connect(spinner, &SpinField::edited, control, then);
     else if (auto *box = qobject_cast<QAbstractButton *>(control); box && box->isCheckable())
         QObject::connect(box, &QAbstractButton::clicked, control, then);
 }
 
 QString dateFormat() {
     static const QRegularExpression shortYear("(?<!y)yy(?!y)");
-    return QLocale().dateFormat(QLocale::ShortFormat).replace(shortYear, "yyyy");
+    QString format = QLocale().dateFormat(QLocale::ShortFormat);
+    if (format.contains("MMM")) return "yyyy-MM-dd";  // dates are typed in digits
+    return format.replace(shortYear, "yyyy");
 }
 
 QString timeFormat() {

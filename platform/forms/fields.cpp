@@ -2,8 +2,10 @@
 
 #include "controls.h"
 #include "datasource.h"
+#include "messages.h"
 #include "operation.h"
 #include "steps.h"
+#include "texts/shared/entries.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>
@@ -11,6 +13,8 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QScopedValueRollback>
+#include <QStackedWidget>
+#include <QTabWidget>
 #include <QTimer>
 
 /// Holds one value that keys and the wheel change, unlike a list, notes or a grid.
@@ -31,13 +35,13 @@ void Fields::add(const Control &control) {
 }
 
 void Fields::add(QAbstractButton *button, std::function<void()> pressed, bool skipsChecks) {
-    button->setProperty("skipsChecks", skipsChecks);
     button->installEventFilter(this);
-    connect(button, &QAbstractButton::clicked, this, [this, button, pressed] {
+    connect(button, &QAbstractButton::clicked, this, [this, button, pressed, skipsChecks] {
         const Operation operation;
         // An access key presses a button without taking the focus from the field.
         const Entry *from = find(QApplication::focusWidget());
-        if (from && !mayGo(*from, button)) return;
+        if (from && !mayGo(*from, button)) return returnTo(from->widget);
+        if (!skipsChecks && !confirmEntries(button->window())) return;
         showErrors(button->window()->objectName() + '/' + button->objectName() + "_Click", pressed);
     });
 }
@@ -97,12 +101,12 @@ void Fields::store(Recordset &rows) {
 
 /// Whether the operator may go from one control to another one of its window.
 bool Fields::mayGo(const Control &from, const QWidget *to) {
-    if (!from.mayLeave || m_checking || !from.widget->isVisible()) return true;
+    if (m_checking || !from.widget->isVisible()) return true;
     if (!from.widget->isEnabled()) return true;  // it has lost the focus by being locked
     if (!to || to == from.widget || to->window() != from.widget->window()) return true;
     if (to->property("skipsChecks").toBool()) return true;
     const QScopedValueRollback checking(m_checking, true);
-    return from.mayLeave();
+    return confirmEntry(from.widget) && (!from.mayLeave || from.mayLeave());
 }
 
 /// The focus has just left the control: takes it back when the control's check says so.
@@ -115,7 +119,7 @@ bool Fields::holdFocus(const Control &control, bool clicked) {
         m_refused->installEventFilter(this);
         QTimer::singleShot(0, this, [this] { m_refused = nullptr; });
     }
-    control.widget->setFocus();
+    returnTo(control.widget);
     return true;
 }
 
@@ -135,6 +139,10 @@ bool Fields::eventFilter(QObject *watched, QEvent *event) {
             if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
             if (auto *button = qobject_cast<QPushButton *>(widget)) {
                 button->click();
+                return true;
+            }
+            if (!m_enterMovesOn && qobject_cast<SpinField *>(widget)) {
+                event->ignore();  // on to the window: a spin box would forget that its text was typed
                 return true;
             }
             if (!m_enterMovesOn || !find(widget) || !isPlainField(widget)) return false;
@@ -167,4 +175,49 @@ QLabel *labelOf(const QWidget *control) {
     for (QLabel *label : control->window()->findChildren<QLabel *>())
         if (label->buddy() == control) return label;
     return nullptr;
+}
+
+/// As a sentence calls it.
+static QString nameOf(const QWidget *control) {
+    const QLabel *label = labelOf(control);
+    const QString caption = label ? withoutAccessKey(label->text()).remove(':').trimmed() : QString();
+    return caption.isEmpty() ? text(shared::Text::ThisField) : '"' + caption + '"';
+}
+
+/// In sight, or on another page of tabs.
+static bool isInUse(const QWidget *control) {
+    for (const QWidget *part = control; !part->isWindow(); part = part->parentWidget())
+        if (part->isHidden() && !qobject_cast<QStackedWidget *>(part->parentWidget())) return false;
+    return control->isEnabled();
+}
+
+static void bringIntoSight(QWidget *control) {
+    for (QWidget *part = control; !part->isWindow(); part = part->parentWidget())
+        if (auto *tabs = qobject_cast<QTabWidget *>(part->parentWidget()->parentWidget()))
+            if (tabs->indexOf(part) >= 0) tabs->setCurrentWidget(part);
+}
+
+bool confirmEntry(QWidget *control) {
+    const TextField *field = textFieldOf(control);
+    if (!field || !field->isModified() || !isInUse(control)) return true;
+    const QString complaint = field->complaint(nameOf(control));
+    if (complaint.isEmpty()) return true;
+    bringIntoSight(control);
+    QApplication::beep();
+    showMessage(control->window(), complaint);
+    returnTo(control);
+    return false;
+}
+
+bool confirmEntries(QWidget *page) {
+    for (TextField *field : page->findChildren<TextField *>()) {
+        QWidget *control = field->focusProxy() ? field->focusProxy() : field;  // its combo box or spin field
+        if (control->window() == page->window() && !confirmEntry(control)) return false;
+    }
+    return true;
+}
+
+void returnTo(QWidget *control) {
+    control->setFocus();
+    if (TextField *field = textFieldOf(control)) field->selectAll();
 }

@@ -66,3 +66,11 @@ private:
 };
 
 QLabel *labelOf(const QWidget *control);
+
+/// Whether what the operator has typed is a value that the control takes. If not, he is told and led back.
+/// Leaving a field and pressing a button ask by themselves; whatever else stores entries asks first.
+bool confirmEntry(QWidget *control);
+bool confirmEntries(QWidget *page);
+
+/// Leads the operator back to a control that was refused, with its text selected.
+void returnTo(QWidget *control);

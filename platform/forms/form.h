@@ -17,16 +17,15 @@ Closing whoCloses(const QCloseEvent &event);
 ///
 ///     class PhoneForm : public Form {
 ///     public:
-///         PhoneForm(Recordset &site, QWidget *parent) : Form("frmPhone", text(3600), parent), m_site(site) {
+///         PhoneForm(Recordset &site, QWidget *parent)
+///             : Form("frmPhone", text(Text::DialUpTitle), parent), m_site(site) {
 ///             setContent(column({
-///                 group("fraSite", text(3620), {
-///                     textField("txtName", text(5503), 100).bind("Name"),
-///                     textField("txtPhone", text(5513), 30).keys(Keys::Phone).bind("Phone1"),
-///                     dropDown("cboSystem", text(5502), {{"R410", "5"}, {"R7300", "6"}}).bind("System"),
-///                     checkBox("chkUpdate", text(5510)).bind("UpdateCrdAftrPoll"),
+///                 group("fraSite", text(Text::DialingInformation), {
+///                     textField("txtName", text(Text::SiteName), 100).bind("Name"),
+///                     textField("txtPhone", text(Text::SitePhone), 30).keys(Keys::Phone).bind("Phone1"),
 ///                 }),
-///                 buttons({okButton("cmdOK", text(501), [this] { save(); }),
-///                          cancelButton("cmdCancel", text(502))}),
+///                 buttons({okButton("cmdOK", text(Text::OK), [this] { save(); }),
+///                          cancelButton("cmdCancel", text(Text::Cancel))}),
 ///             }));
 ///             rememberPlace(this, consoleSettings, "frmPhone", {2400, 1500});
 ///             fields().show(m_site);

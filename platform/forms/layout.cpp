@@ -1,5 +1,6 @@
 #include "layout.h"
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -17,6 +18,12 @@ public:
     QSize minimumSizeHint() const override { return {fontMetrics().horizontalAdvance('0') * 20, lines(3)}; }
     QSize sizeHint() const override { return {fontMetrics().horizontalAdvance('0') * 30, lines(4)}; }
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override {
+        if (isMenuShortcut(*event)) return event->ignore();
+        QPlainTextEdit::keyPressEvent(event);
+    }
+
 private:
     int lines(int count) const { return fontMetrics().lineSpacing() * count + 12; }
 };
@@ -25,12 +32,6 @@ LayoutItem named(const QString &name, QWidget *widget, const QString &label = {}
     widget->setObjectName(name);
     LayoutItem item(widget);
     return label.isEmpty() ? item : item.labelled(label);
-}
-
-/// The field that text is typed into, also that of a combo box.
-TextField *textOf(QWidget *control) {
-    auto *field = qobject_cast<TextField *>(control);
-    return field ? field : control->findChild<TextField *>();
 }
 
 void addEntries(QComboBox *list, const std::vector<ListEntry> &entries) {
@@ -64,6 +65,7 @@ public:
 private:
     QWidget *widget(const LayoutItem &item) {
         QWidget *widget = item.control.widget;
+        if (item.free) widget->setProperty("skipsChecks", true);
         if (item.kind == LayoutItem::Button)
             m_fields.add(qobject_cast<QAbstractButton *>(widget), item.pressed, item.free);
         else if (auto *tabs = qobject_cast<QTabWidget *>(widget))
@@ -121,7 +123,10 @@ private:
             if (isFrame && &part != &item.items.front()) box->addSpacing(gap);
             isWide |= isFrame || grows(part, Qt::Horizontal);
             if (part.control.label && part.control.label != placed) box->addWidget(part.control.label);
-            part.control.widget ? box->addWidget(widget(part)) : box->addLayout(arrange(part));
+            if (part.control.widget)
+                box->addWidget(widget(part));
+            else
+                box->addLayout(arrange(part));
         }
         if (!isWide) box->addStretch();
         return box;
@@ -145,11 +150,23 @@ private:
 
     Fields &m_fields;
 };
+
+/// Left to themselves, they would also count the radio buttons of inner frames as their own.
+void groupRadioButtons(const QWidget &page) {
+    QHash<QWidget *, QButtonGroup *> groups;
+    for (QRadioButton *option : page.findChildren<QRadioButton *>()) {
+        if (option->group()) continue;
+        QButtonGroup *&group = groups[option->parentWidget()];
+        if (!group) group = new QButtonGroup(option->parentWidget());
+        group->addButton(option);
+    }
+}
 }  // namespace
 
 Fields *layOut(QWidget *page, const LayoutItem &content) {
     auto *fields = new Fields(page);
     page->setLayout(Layouter(*fields).arrange(content));
+    groupRadioButtons(*page);
     return fields;
 }
 
@@ -206,12 +223,22 @@ LayoutItem &LayoutItem::check(std::function<bool()> mayLeave) {
 }
 
 LayoutItem &LayoutItem::keys(const QString &characterClass) {
-    textOf(control.widget)->setKeys(characterClass);
+    textFieldOf(control.widget)->setKeys(characterClass);
+    return *this;
+}
+
+LayoutItem &LayoutItem::wholeNumber() {
+    textFieldOf(control.widget)->setNumber(TextField::Whole);
+    return *this;
+}
+
+LayoutItem &LayoutItem::decimalNumber() {
+    textFieldOf(control.widget)->setNumber(TextField::Decimal);
     return *this;
 }
 
 LayoutItem &LayoutItem::secret() {
-    textOf(control.widget)->setSecret();
+    textFieldOf(control.widget)->setSecret();
     return *this;
 }
 

@@ -13,11 +13,15 @@ struct ListEntry {  // of a list
 
 /// What stands on a page, written down as it stands there:
 ///
-///     Fields *fields = layOut(this, column({
-///         textField("txtName", text(5503), 100).bind("Name"),
-///         row({textField("txtCity", text(5508), 50).bind("City"), textField("txtState", text(5509), 20)}),
-///         buttons({okButton("cmdOK", text(501), [this] { save(); }), cancelButton("cmdCancel", text(502))}),
-///     }));
+///     Fields *layOutAddress(QWidget *page, std::function<void()> save) {
+///         return layOut(page, column({
+///             textField("txtName", text(Text::SiteName), 100).bind("Name"),
+///             row({textField("txtCity", text(Text::SiteCity), 50).bind("City"),
+///                  textField("txtState", text(Text::SiteState), 20).bind("State")}),
+///             buttons({okButton("cmdOK", text(Text::OK), save),
+///                      cancelButton("cmdCancel", text(Text::Cancel))}),
+///         }));
+///     }
 ///
 /// Every control has its name as its object name, and a label whose access key leads to it.
 Fields *layOut(QWidget *page, const LayoutItem &content);
@@ -62,10 +66,12 @@ public:
     LayoutItem &check(std::function<bool()> mayLeave);  // False holds the operator in the control
 
     LayoutItem &keys(const QString &characterClass);  // takes only these characters when they are typed
-    LayoutItem &secret();                             // masked, except while the operator is in it
+    LayoutItem &wholeNumber();                        // refuses any other entry, typed or pasted
+    LayoutItem &decimalNumber();
+    LayoutItem &secret();  // masked, except while the operator is in it
     LayoutItem &readOnly();
     LayoutItem &optional();     // a date that can be Null
-    LayoutItem &skipsChecks();  // a button that works whatever a field's check says
+    LayoutItem &skipsChecks();  // a button or box that works whatever a field's check says
 
     // What layOut() works with.
     enum Kind { Control, Button, Column, Row, Buttons };

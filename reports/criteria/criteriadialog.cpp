@@ -85,7 +85,7 @@ CriteriaDialog::CriteriaDialog(const CanTallixInfo &report, QWidget *parent)
     }
     items.push_back(hint(kind.hint));
     if (kind.period != Period::None) add(periodPart(kind.period));
-    items.push_back(column({checkBox("chkArchive", text(Text::UseArchive)).to(m_archive),
+    items.push_back(column({checkBox("chkArchive", text(Text::UseArchive)).skipsChecks().to(m_archive),
                             checkBox("chkForce", text(Text::SendToPrinter)).to(m_print)}));
     items.push_back(buttons({okButton("CmdOK", text(Text::OK), [this] { ok(); }).to(m_ok),
                              cancelButton("CmdCancel", text(Text::Cancel))}));
@@ -125,7 +125,6 @@ void CriteriaDialog::limitDates() {
 }
 
 void CriteriaDialog::ok() {
-    m_ok->setFocus();  // a date that is being typed is taken
     if (std::ranges::all_of(m_parts, &Part::check)) accept();
 }
 

@@ -161,8 +161,9 @@ protected:
         relativeFrame->hide();
         QObject::connect(m_isRelative, &QRadioButton::toggled, m_period, [=](bool isRelative) {
             relativeFrame->setMinimumSize(standardFrame->sizeHint());  // so that the dialog keeps its size
-            (isRelative ? standardFrame : relativeFrame)->hide();
-            (isRelative ? relativeFrame : standardFrame)->show();
+            standardFrame->hide();
+            relativeFrame->setVisible(isRelative);
+            standardFrame->setVisible(!isRelative);
         });
         return column({choice, standard, relative});
     }

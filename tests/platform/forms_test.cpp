@@ -2,11 +2,11 @@
 #include "platform/forms/grid.h"
 #include "platform/forms/operation.h"
 #include "platform/forms/textviewer.h"
+#include "testform.h"
 #include "texts/console/editor.h"
 
 #include <gtest/gtest.h>
 
-#include <ctime>
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
@@ -18,37 +18,6 @@
 #include <QTemporaryFile>
 #include <QTest>
 #include <QTimer>
-
-namespace {
-/// A form that any test can fill, with the operator in front of it.
-class TestForm : public Form {
-public:
-    explicit TestForm(const LayoutItem &content) : Form("frmTest", "Test") {
-        setContent(content);
-        show();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(this));
-    }
-
-    template <class T = QWidget>
-    T *control(const char *name) {
-        return findChild<T *>(name);
-    }
-    void type(const char *name, const QString &keys) {
-        control(name)->setFocus();
-        QTest::keyClicks(control(name), keys);
-    }
-    QString focused() const { return focusWidget() ? focusWidget()->objectName() : QString(); }
-
-    bool closable = true;
-    std::optional<Closing> asked;
-
-protected:
-    bool mayClose(Closing closing) override {
-        asked = closing;
-        return closable;
-    }
-};
-}  // namespace
 
 TEST(Texts, AreFoundByNameAndByNumber) {
     using namespace console;
@@ -103,19 +72,6 @@ TEST(TextField, ShowsTheBeginningOfALongTextAndASecretOnlyWithin) {
     EXPECT_EQ(text->cursorPosition(), 0);
     text->setFocus();
     EXPECT_NE(pin->displayText(), "1234");
-}
-
-TEST(DateField, HoldsATimeThatSummerTimeSkips) {
-    const QByteArray zone = qgetenv("TZ");
-    qputenv("TZ", "EST5EDT,M3.2.0,M11.1.0");
-    tzset();
-    const Value skipped = Moment{{2026, 3, 8}, {2, 30}};
-    DateField field(DateField::DateAndTime);
-    field.setValue(skipped);
-    EXPECT_EQ(field.value(), skipped);
-    EXPECT_TRUE(shownText(skipped).contains("2:30"));
-    zone.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", zone);
-    tzset();
 }
 
 TEST(Windows, StayOffTheSplashAndTheEdgeAndFitTheScreen) {

@@ -42,7 +42,7 @@ TEST_F(Options, StoresEverythingOrNothing) {
     EXPECT_FALSE(enabled("CmdApply"));
     press("chkUOM");
     turnTo(1);
-    enter("txtDays2SaveTRans", "-1.5x00");
+    enter("txtDays2SaveTRans", "15x00");
     turnTo(5);
     enter("txtCompName", "Acme");
     turnTo(7);
@@ -55,7 +55,7 @@ TEST_F(Options, StoresEverythingOrNothing) {
             "UserStrings");
     };
     press("cmdOK");
-    EXPECT_TRUE(wasTold("not a number"));
+    EXPECT_TRUE(wasTold("\"Backup Frequency\" takes a whole number"));
     enter("txtFrequency", "7");
     refuse("SystemSettings");
     press("cmdOK");

@@ -103,7 +103,7 @@ TEST_F(Reprice, DialogAsksAndThenRepricesWhatIsChosen) {
     control<DateField>("dtpStart")->setDate({2025, 11, 1});
     control<DateField>("dtpEnd")->setDate({2025, 11, 30});
     press("cmdProds");
-    enter("txtPrice16", "-10000");
+    enter("txtPrice16", "10000");
     QTest::keyClick(control("txtPrice16"), Qt::Key_Return);
     EXPECT_TRUE(wasTold("cannot be greater"));
     enter("txtPrice16", "2.57");

@@ -194,7 +194,8 @@ TEST_F(Equipment, ReadingsAreMarkedAndDeletedAndDeliveriesCorrected) {
         press("pbEdit");
         return rows("SELECT Delivered, ChangedOrRecGauge FROM SiteTankDeliveries");
     };
-    EXPECT_EQ(correct({"-5", "1250"}), "1250.0|0");
+    EXPECT_EQ(correct({"0", "1250"}), "1250.0|0");
     EXPECT_TRUE(wasTold("greater then zero"));
-    EXPECT_EQ(correct({" 1300.5gal"}), "1300.5|1");
+    EXPECT_EQ(correct({"1,300.5", "1300.5"}), "1300.5|1");
+    EXPECT_TRUE(wasTold("takes a number"));
 }

@@ -72,7 +72,10 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
                     " || ifnull(Password1, '') FROM SiteConnectInfo WHERE SiteID = '001'"),
               "9,W555-1234|2561200E1234560");
 
-    enter("CboTimeout", "5x7");
+    enter("CboTimeout", "x7");
+    QTest::keyClick(control("CboTimeout"), Qt::Key_Return);
+    EXPECT_TRUE(form->isVisible());
+    enter("CboTimeout", "5");
     QTest::keyClick(control("CboTimeout"), Qt::Key_Return);
     EXPECT_FALSE(form->isVisible());
     EXPECT_EQ(value("SELECT InActiveTimeout FROM SiteConnectInfo WHERE SiteID = '001'"), "5");

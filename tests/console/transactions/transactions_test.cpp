@@ -158,8 +158,10 @@ TEST_F(Transactions, ARefusedSaveChangesNothingAndKeepsTheEntries) {
     enter("transTxtQty", "11");
     enter("transTxtNumber", "0008");
     clickRow(0);
-    EXPECT_EQ(messages, QStringList({text(Text::InvalidFieldFormat), text(Text::QuantityZero),
-                                     text(Text::SaveRecordQuestion), text(Text::DuplicateTransaction)}));
+    EXPECT_EQ(messages,
+              QStringList({text(Text::InvalidFieldFormat) + "\n\n\"Quantity\" takes a number such as 1234.5.",
+                           text(Text::QuantityZero), text(Text::SaveRecordQuestion),
+                           text(Text::DuplicateTransaction)}));
     EXPECT_EQ(shown("transTxtQty"), "11.000");
     EXPECT_TRUE(value("SELECT LastDate FROM Account").isNull());
 
@@ -167,6 +169,72 @@ TEST_F(Transactions, ARefusedSaveChangesNothingAndKeepsTheEntries) {
     click("transCmdAdd");
     EXPECT_EQ(row("TransNum, Qty, TransTotal", "Transactions WHERE ManualFix"), "0007|11|33");
     EXPECT_EQ(value("SELECT LastDate FROM Account"), "2026-03-01");
+
+    enter("transTxtPPG", "3.5");
+    click("transCmdAdd");
+    EXPECT_EQ(row("PPG, TransTotal", "Transactions WHERE ManualFix"), "3.5|38.5");
+}
+
+TEST_F(Transactions, SavingOverAnotherUserKeepsQuantityAndTotalTogether) {
+    const QString mine = "Transactions WHERE TransNum = '0003'";
+    const auto saveAfter = [&](const char *theirs) {
+        database().execute(QString("UPDATE Transactions SET ") + theirs + " WHERE TransNum = '0003'");
+        click("transCmdAdd");
+        click("transCmdAdd");
+        EXPECT_EQ(std::exchange(messages, {}).filter("Another user has changed").size(), 1);
+        return row("Qty, PPG, TransTotal", mine);
+    };
+    run(Command::mnuEditTrans);
+    enter("transTxtOdom", "95");
+    EXPECT_EQ(saveAfter("Qty = 10.125, TransTotal = 30.38"), "10.125|3|30.38");
+    enter("transTxtPPG", "4");
+    EXPECT_EQ(saveAfter("Qty = 7, TransTotal = 21"), "10.125|4|40.5");
+}
+
+TEST_F(Transactions, ACorrectionIsNeverWrittenIntoTheRowThatTookItsPlace) {
+    run(Command::mnuEditImCompleted);
+    choose(1);
+    enter("transTxtQty", "12");
+    database().execute("DELETE FROM TransIncomplete WHERE Card1 = '9998'");
+    database().execute(
+        "INSERT INTO TransIncomplete (SiteID, TransNum, Card1) VALUES ('002', '0010', '7777')");
+    run(Command::mnuRecordsUpdate);
+    run(Command::mnuRecordsUpdate);
+    EXPECT_EQ(messages, QStringList("Another user has deleted this record."));
+    EXPECT_EQ(row("Card1", "TransIncomplete WHERE Qty = 12"), "");
+}
+
+TEST_F(Transactions, ADateAndATimeThatAreMissingAreEnteredEachByItself) {
+    run(Command::mnuEditImCompleted);
+    enter("dtpTime", "945a");
+    run(Command::mnuRecordsUpdate);
+    choose(1);
+    enter("dtpDate", "3/15");
+    run(Command::mnuRecordsUpdate);
+    EXPECT_EQ(messages.size(), 1);
+    enter("dtpDate", "3/15/2026");
+    run(Command::mnuRecordsUpdate);
+    EXPECT_EQ(row("Date, Time", "TransIncomplete"), "|09:45:00|2026-03-15|");
+}
+
+TEST_F(Transactions, OnlyTheCardThatIsFinallyChosenCounts) {
+    database().execute(
+        "INSERT INTO Card (CardNumber, CardType) VALUES ('1000', 'S'), ('1111', 'D'), ('1112', 'S')");
+    run(Command::mnuEditTrans);
+    choose(1);
+    pick("transCboCard1", "1111");
+    click("transCmdAdd");
+    EXPECT_EQ(row("Card1, Card2, AcctNum", "Transactions WHERE ManualFix"), "1111|2001|12");
+}
+
+TEST_F(Transactions, RecordsThatCannotBeReadAreNotPassedOffAsNone) {
+    main.reset();
+    database().execute("ALTER TABLE Transactions RENAME TO Lost");
+    openConsole();
+    QApplication::processEvents();
+    EXPECT_EQ(messages, QStringList()) << "not before he looks at them";
+    run(Command::mnuViewTrans);
+    EXPECT_EQ(messages, QStringList("The database has no table Transactions."));
 }
 
 TEST_F(Transactions, SavingLeavesAloneWhatTheOperatorDidNotTouch) {
@@ -265,6 +333,18 @@ TEST_F(Transactions, PromptAnswersGoToTheirOwnRow) {
     EXPECT_EQ(labels, QStringList({"ENTER ODOMETER:", "Unknown Id:", "User Entry3 Empty:"}));
     EXPECT_EQ(messages, QStringList("The Prompt Id ? cannot be found in prompts table"));
     EXPECT_EQ(row("UserEntry1, UserEntry2, DrvrMsg", "TransIncomplete"), "A-100|||A-250|?-7|Bye");
+}
+
+TEST_F(Transactions, TheExportsShortcutWorksFromATextField) {
+    run(Command::mnuEditImCompleted);
+    QAction *command = main->findChild<QAction *>("mnuFileExport");
+    command->disconnect();
+    int pressed = 0;
+    QObject::connect(command, &QAction::triggered, [&] { ++pressed; });
+    for (const char *name : {"transTxtQty", "dtpDate", "transTxtReason"})
+        QTest::keyClick(control(name), Qt::Key_E, Qt::ControlModifier);
+    QApplication::processEvents();
+    EXPECT_EQ(pressed, 3);
 }
 
 TEST_F(Transactions, ExportsWhatIsListed) {
