@@ -93,8 +93,7 @@ LayoutItem AccountsTab::content() {
     opened->setDateRange({1980, 1, 1}, {2100, 12, 31});
 
     const LayoutItem reprice = button("AcctCmdPrice", text(Text::RepriceButton), [this] {
-        context().configuration.reprice(this);
-        emit news().transactionsChanged();
+        if (context().configuration.reprice(this)) emit news().transactionsChanged();
     });
     LayoutItems commands = recordButtons();
     commands.push_back(buttons({

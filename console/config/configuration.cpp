@@ -54,8 +54,14 @@ public:
                    [&] { frmArchive(gWorkspace->open(gDBPath), gDBPath, owner).exec(); });
     }
 
-    void reprice(QWidget *owner) override {
-        showErrors("frmReprice.Load", [&] { frmReprice(gWorkspace->open(gDBPath), owner).exec(); });
+    bool reprice(QWidget *owner) override {
+        bool hasRun = false;
+        showErrors("frmReprice.Load", [&] {
+            frmReprice form(gWorkspace->open(gDBPath), owner);
+            form.exec();
+            hasRun = form.hasRun();
+        });
+        return hasRun;
     }
 };
 }  // namespace

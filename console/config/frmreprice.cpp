@@ -160,6 +160,7 @@ void frmReprice::run(const Repricing &repricing) {
     for (const auto &[product, price] : repricing.prices) names << m_productNames[product - 1];
     std::optional<RepricedCounts> counts;
     m_outcomeShown.stop();
+    m_hasRun = true;
     m_work->run(text(Text::RepricingStarted), [&](Progress &progress) {
         progress.setFromTo(text(Text::RepricingProducts) + names.join(", "));
         counts = reprice(m_mainPath, repricing, progress);

@@ -18,6 +18,8 @@ class frmReprice : public Form {
 public:
     frmReprice(const Database &db, QWidget *parent);
 
+    bool hasRun() const { return m_hasRun; }
+
 protected:
     bool mayClose(Closing) override;
 
@@ -47,6 +49,7 @@ private:
     QPushButton *m_otherPage, *m_price, *m_clear;
     WorkPanel *m_work;
     QTimer m_outcomeShown;
+    bool m_hasRun = false;
 };
 
 }  // namespace console

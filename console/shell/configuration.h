@@ -27,7 +27,7 @@ public:
     virtual void editPrompts(const std::function<void()> &stored, QWidget *owner) = 0;
 
     virtual void archive(QWidget *owner) = 0;  // `frmArchive`
-    virtual void reprice(QWidget *owner) = 0;  // `frmReprice`
+    virtual bool reprice(QWidget *owner) = 0;  // `frmReprice`; True: transactions may have other prices now
 };
 
 }  // namespace console

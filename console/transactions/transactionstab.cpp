@@ -4,6 +4,7 @@
 #include "frmuserprompts.h"
 #include "keylist.h"
 #include "platform/forms/operation.h"
+#include "platform/forms/waits.h"
 #include "texts/console/editor.h"
 #include "texts/console/menus.h"
 #include "texts/console/transactions.h"
@@ -207,6 +208,7 @@ void TransactionsTab::load(const QString &field, Qt::SortOrder order) {
 }
 
 void TransactionsTab::transLoadDatabase(const Query &query, TransactionMode mode) {
+    const BusyPointer busy;
     Recordset rows = db().edit(query);
     m_mode = mode;
     fields().bind(m_reason, view().reason);

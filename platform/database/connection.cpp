@@ -1,6 +1,7 @@
 #include "connection.h"
 
 #include "databaseerror.h"
+#include "lockwait.h"
 
 #include <algorithm>
 #include <atomic>
@@ -66,6 +67,7 @@ int Columns::require(const char *name) const {
 namespace {
 /// The sessions of this thread that hold a lock on their file.
 thread_local std::vector<const Session *> lockHolders;
+thread_local std::function<std::shared_ptr<void>()> makeWaitSign;
 
 /// Called by SQLite while another session holds the lock; 0 gives up.
 int waitForLock(void *context, int tries) {
@@ -75,6 +77,7 @@ int waitForLock(void *context, int tries) {
         if (holder != session && holder->path == session->path) return 0;
     if (tries == 0) session->waiting.start();
     if (session->waiting.elapsed() > session->patience) return 0;
+    if (makeWaitSign && !session->waitSign) session->waitSign = makeWaitSign();
     QThread::msleep(1 + QRandomGenerator::global()->bounded(10));
     return 1;
 }
@@ -113,6 +116,10 @@ void foldCase(sqlite3_context *context, int, sqlite3_value **args) {
 }
 }  // namespace
 
+void showLockWaits(std::function<std::shared_ptr<void>()> makeSign) {
+    makeWaitSign = std::move(makeSign);
+}
+
 Session::Session(const QString &path, Workspace::Access access) : path(path) {
     const bool exclusive = access == Workspace::Exclusive;
     patience = exclusive ? 1000 : 5000;
@@ -145,6 +152,7 @@ Session::Session(const QString &path, Workspace::Access access) : path(path) {
     check(run("SELECT 1 FROM sqlite_schema"));  // from now on the file can't be opened exclusively
     sqlite3_set_authorizer(opened, noteAction, this);
     patience = 10000;
+    waitSign.reset();
 }
 
 std::shared_ptr<Prepared> Session::take(const QString &sql) {
@@ -156,6 +164,7 @@ std::shared_ptr<Prepared> Session::take(const QString &sql) {
     const int result = sqlite3_prepare_v3(db.get(), text, int(text.size()) + 1, SQLITE_PREPARE_PERSISTENT,
                                           &prepared->statement, &rest);
     preparing = nullptr;
+    waitSign.reset();
     if (result != SQLITE_OK) throwDatabaseError(db.get(), result);
     if (!prepared->statement || !QByteArrayView(rest).trimmed().isEmpty())
         throw Error(ErrorNumber::StatementFailed, "The database takes one statement at a time.");
@@ -171,6 +180,7 @@ void Session::giveBack(const QString &sql, std::shared_ptr<Prepared> prepared) {
 
 void Session::run(const char *sql) {
     const int result = sqlite3_exec(db.get(), sql, nullptr, nullptr, nullptr);
+    waitSign.reset();
     if (result != SQLITE_OK) throwDatabaseError(db.get(), result);
 }
 
@@ -349,6 +359,7 @@ void Statement::bind(std::span<const Value> args) {
 bool Statement::step() {
     if (m_done) return false;
     const int result = sqlite3_step(m_prepared->statement);
+    m_session->waitSign.reset();
     if (result != SQLITE_ROW && result != SQLITE_DONE)
         throwDatabaseError(m_session->db.get(), result, m_prepared.get());
     if (m_reading && result == SQLITE_ROW) return true;

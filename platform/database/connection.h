@@ -68,6 +68,7 @@ struct Session {
     Prepared *preparing = nullptr;
     int patience;  // milliseconds to wait for a lock
     QElapsedTimer waiting;
+    std::shared_ptr<void> waitSign;  // see showLockWaits()
 };
 
 /// An open file of a workspace. A result that is being read outside a transaction keeps its session

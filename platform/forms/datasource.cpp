@@ -1,5 +1,7 @@
 #include "datasource.h"
 
+#include "waits.h"
+
 void DataSource::open(Recordset rows) {
     m_rows = std::move(rows);
     m_failure.clear();
@@ -24,6 +26,7 @@ void DataSource::reload() {
 }
 
 void DataSource::requery(qint64 position) {
+    const BusyPointer busy;  // a million sorted rows take seconds
     m_rows.cancel();
     if (!m_rows.isOpen()) return;
     m_rows.requery();

@@ -2,6 +2,8 @@
 
 #include "operation.h"
 #include "place.h"
+#include "platform/database/lockwait.h"
+#include "waits.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
@@ -79,6 +81,10 @@ public:
 
 void installManners() {
     QCoreApplication::instance()->installEventFilter(new Manners(QCoreApplication::instance()));
+    showLockWaits([] {
+        return qobject_cast<QGuiApplication *>(QCoreApplication::instance()) ? std::make_shared<BusyPointer>()
+                                                                             : nullptr;
+    });
 }
 }  // namespace
 

@@ -1,11 +1,14 @@
 #include "platform/database/connection.h"
+#include "platform/database/lockwait.h"
 #include "platform/system/files.h"
 #include "scratch.h"
 
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QProcess>
+#include <QSemaphore>
 #include <QThread>
+#include <thread>
 
 namespace {
 constexpr const char *cards = R"(
@@ -353,5 +356,34 @@ TEST(Workspace, NeverLosesARowThatMovesBetweenFiles) {
         Workspace workspace;
         EXPECT_EQ(workspace.open(to).value("SELECT count(*) FROM Number").toInt(), 1);
         EXPECT_EQ(workspace.open(from).value("SELECT count(*) FROM Number").toInt(), 1);
+    }
+}
+
+TEST(Workspace, AWaitIsShownForAsLongAsItLasts) {
+    const Scratch scratch;
+    const QString path = scratch.database("Numbers.db", numbers);
+    Database db = Workspace().open(path);
+    for (const bool inTransaction : {false, true}) {
+        QSemaphore locked, shown;
+        std::weak_ptr<void> sign;
+        showLockWaits([&] {
+            const auto made = std::make_shared<int>();
+            sign = made;
+            shown.release();
+            return made;
+        });
+        const std::jthread other([&] {
+            Database its = Workspace().open(path);
+            Transaction holding(its);
+            its.execute("DELETE FROM Number");
+            locked.release();
+            EXPECT_TRUE(shown.tryAcquire(1, 5000));
+        });
+        locked.acquire();
+        std::optional<Transaction> saving;
+        if (inTransaction) saving.emplace(db);
+        db.execute("INSERT INTO Number VALUES (1)");
+        EXPECT_TRUE(sign.expired());
+        showLockWaits({});
     }
 }

@@ -167,3 +167,12 @@ TEST_F(AccountsTest, StoresThePromptsOfTheAccountThatIsShown) {
                     "MonthAlloc) FROM AccountCard WHERE Modified"),
               "M,1B4711?900");
 }
+
+TEST_F(AccountsTest, LeavingRepriceWithoutARunReadsNothingAgain) {
+    int readings = 0;
+    QObject::connect(&editor->source(RecordEditor::Transactions), &DataSource::rowsChanged, editor,
+                     [&] { ++readings; });
+    inDialog([](QWidget &) {});
+    press("AcctCmdPrice");
+    EXPECT_EQ(readings, 0);
+}
