@@ -141,6 +141,10 @@ void CardsTab::recordShown() {
                       isNew() ? m_filter.type : stored("CardType").toString());
 }
 
+void CardsTab::focusAfterCancel() {
+    if (!m_defaultsOf) m_accounts->setFocus();
+}
+
 void CardsTab::followState() {
     if (m_defaultsOf) grid().setEnabled(false);
     m_accounts->setEnabled(!isNew() && !m_defaultsOf);

@@ -32,6 +32,7 @@ protected:
     bool mayAdd() const override { return !m_defaultsOf && m_filter.isSpecific(); }
     bool mayDelete() const override { return !m_defaultsOf; }
     void recordShown() override;
+    void focusAfterCancel() override;
 
 private:
     void followState();

@@ -112,7 +112,9 @@ bool RecordTab::save() {
 }
 
 void RecordTab::cancel() {
-    if (canCancel()) m_source.cancel();
+    if (!canCancel()) return;
+    m_source.cancel();
+    focusAfterCancel();
 }
 
 void RecordTab::remove() {
@@ -151,7 +153,7 @@ bool RecordTab::offerToSave(const QString &question) {
     const Operation operation;
     const QMessageBox::StandardButton answer = askToSave(this, question);
     if (answer == QMessageBox::Yes) return save();
-    if (answer == QMessageBox::No) cancel();
+    if (answer == QMessageBox::No) m_source.cancel();
     return answer == QMessageBox::No;
 }
 

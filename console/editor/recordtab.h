@@ -44,7 +44,7 @@ public:
 
     void addOrSave();
     bool save();
-    void cancel();
+    void cancel();  // and takes the operator to where he goes on
     void remove();
     /// Lets the operator save or drop what he has changed. False: he did neither, or it could not be saved.
     bool offerToSave(const QString &question);
@@ -93,6 +93,7 @@ protected:
     virtual void tellWhyNotRemoved(const Error &error);
     virtual bool mayAdd() const { return true; }
     virtual bool mayDelete() const { return true; }
+    virtual void focusAfterCancel() {}
     virtual void recordShown() {}  // another one, a new one, or the same one anew
 
 private:

@@ -230,6 +230,12 @@ void TransactionsTab::recordShown() {
     if (isNew()) m_site->setFocus();
 }
 
+void TransactionsTab::focusAfterCancel() {
+    if (m_site->isEnabled()) return m_site->setFocus();
+    if (m_odometer->isEnabled()) return m_odometer->setFocus();
+    grid().setFocus();
+}
+
 void TransactionsTab::transUpdateControls() {
     const Value site = isNew() ? db().value("SELECT max(SiteId) FROM Site") : stored("SiteID");
     m_site->setKey(site.toString(), db().value("SELECT Name FROM Site WHERE SiteId = ?", site).toString());

@@ -38,6 +38,7 @@ private:
     void load(const QString &field, Qt::SortOrder order) override;
     void transLoadDatabase(const Query &query, TransactionMode mode);
     void recordShown() override;
+    void focusAfterCancel() override;
     void transUpdateControls();
     void transControlLock();
     bool mayAdd() const override { return view().adds; }

@@ -213,3 +213,9 @@ TEST_F(CardsTest, KeepsWhatAnImportStoresBesideAnEdit) {
     EXPECT_EQ(value("SELECT Name || Odometer || Modified FROM Card WHERE CardNumber = '1001'"),
               "Tractor6200");
 }
+
+TEST_F(CardsTest, CancelLeadsToTheAccounts) {
+    enter("cardTxtName", "dropped");
+    click("cardCmdCancel");
+    EXPECT_EQ(editor->focusWidget(), control("cardCboAcctNumber"));
+}

@@ -277,6 +277,17 @@ TEST_F(Transactions, TellsTheCalculationOfFuelEconomyWhatHasChanged) {
     }
 }
 
+TEST_F(Transactions, CancelLeadsToWhereTheModeGoesOn) {
+    for (const auto &[mode, field] :
+         {std::pair{Command::mnuEditOdom, "transTxtOdom"}, {Command::mnuEditTrans, "transCboId"}}) {
+        run(mode);
+        enter("transTxtOdom", "5");
+        click("transCmdCancel");
+        EXPECT_EQ(editor->focusWidget(), control(field)) << field;
+        run(mode);
+    }
+}
+
 TEST_F(Transactions, ABadOdometerIsCorrectedWhenItsModeIsLeft) {
     run(Command::mnuEditOdom);
     enter("transTxtOdom", "50-123");
