@@ -84,10 +84,10 @@ LayoutItem AccountsTab::content() {
             dateField("AcctDtpOpenDate", text(Text::AccountOpenedLabel)).bind("OpenDate").to(opened),
             textField("AcctTxtLastUse", text(Text::AccountLastUsedLabel), 12).disabled().to(m_lastUse),
         }),
-        textField("AcctTxtUser1", text(Text::AccountUser1Label), 50).bind("User1"),
-        textField("AcctTxtUser2", text(Text::AccountUser2Label), 50).bind("User2"),
-        textField("AcctTxtUser3", text(Text::AccountUser3Label), 50).bind("User3"),
-        textField("AcctTxtUser4", text(Text::AccountUser4Label), 50).bind("User4"),
+        textField("AcctTxtUser1", text(Text::AccountUser1Label), 50).bind("User1").to(m_user[0]),
+        textField("AcctTxtUser2", text(Text::AccountUser2Label), 50).bind("User2").to(m_user[1]),
+        textField("AcctTxtUser3", text(Text::AccountUser3Label), 50).bind("User3").to(m_user[2]),
+        textField("AcctTxtUser4", text(Text::AccountUser4Label), 50).bind("User4").to(m_user[3]),
         notesField("AcctTxtMemo", text(Text::AccountNotesLabel)).bind("Memo"),
     });
     opened->setDateRange({1980, 1, 1}, {2100, 12, 31});
@@ -114,6 +114,13 @@ void AccountsTab::load(const QString &field, Qt::SortOrder order) {
 
 void AccountsTab::followSettings() {
     m_systemNumber->setVisible(SystemSettingsFlags.UseAcctsOnSys);
+}
+
+void AccountsTab::addCaptioned(CaptionedFields &fields) const {
+    fields.AcctUser1 = m_user[0];
+    fields.AcctUser2 = m_user[1];
+    fields.AcctUser3 = m_user[2];
+    fields.AcctUser4 = m_user[3];
 }
 
 void AccountsTab::recordShown() {

@@ -14,6 +14,7 @@ public:
     QString statusText() const override;
     void describe(EditorState &state) const override;
     void followSettings() override;
+    void addCaptioned(CaptionedFields &fields) const override;
     void toggleCardDefaults() override;
 
 protected:
@@ -30,7 +31,7 @@ private:
     void refuse(const AccountFault &fault);
     void editCardValues(const QString &account);
 
-    TextField *m_number, *m_systemNumber, *m_name, *m_lastUse;
+    TextField *m_number, *m_systemNumber, *m_name, *m_lastUse, *m_user[4];
     AccountEntry m_stored;  // as it was when it was shown; empty for a new account
     bool m_editsDefaults = false;
 };

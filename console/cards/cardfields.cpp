@@ -21,7 +21,7 @@ static bool refuse(QWidget *field, const QString &message,
 }
 
 CardFields::CardFields(const TabContext &context, QWidget *page)
-    : m_db(context.db), m_page(page), m_codes(new CodeLists(context, page)) {}
+    : m_db(context.db), m_codes(new CodeLists(context, page)) {}
 
 LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
     const auto whole = [](const char *name, TextEntry label, int limit, const char *field) {
@@ -50,8 +50,8 @@ LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
         m_codes->line(CodeLists::Products, text(Text::CardProductsLabel)),
         m_codes->line(CodeLists::Quantity, text(Text::CardQuantityLabel)),
         m_codes->line(CodeLists::Reasonability, text(Text::CardReasonabilityLabel)),
-        textField("cardTxtUser1", text(Text::CardUser1Label), 50).bind("User1"),
-        textField("cardTxtUser2", text(Text::CardUser2Label), 50).bind("User2"),
+        textField("cardTxtUser1", text(Text::CardUser1Label), 50).bind("User1").to(m_user1),
+        textField("cardTxtUser2", text(Text::CardUser2Label), 50).bind("User2").to(m_user2),
         whole("cardTxtEstMPG", Text::CardEstimateLabel, 2, "EstMPG").to(m_estimate),
         row({whole("cardTxtMPGRange", Text::CardRangeLabel, 3, "MPGRange").to(m_range),
              button("CardCmdAppToAll", text(Text::ApplyToAllCards), applyToAll).to(m_applyToAll)}),
@@ -60,8 +60,10 @@ LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
     const LayoutItem switches = column({
         group("transFraCSInfo", text(Text::CardSwitches),
               {
-                  checkBox("cardChkOdom", text(Text::CardAllowsOdometer)).bind("OdomEntry"),
-                  checkBox("cardChkMisc", text(Text::CardAllowsMisc)).bind("MiscEntry"),
+                  checkBox("cardChkOdom", text(Text::CardAllowsOdometer))
+                      .bind("OdomEntry")
+                      .to(m_allowsOdometer),
+                  checkBox("cardChkMisc", text(Text::CardAllowsMisc)).bind("MiscEntry").to(m_allowsMisc),
                   checkBox("cardChkLang", text(Text::CardSecondLanguage)).bind("SecondLanguage").disabled(),
                   checkBox("cardChkUpdate", text(Text::CardUpdateSwitch)).bind("Update").disabled(),
                   checkBox("cardChkR410", text(Text::CardIsR410)).disabled().to(isR410),
@@ -94,8 +96,13 @@ void CardFields::follow(const SystemSettings &settings) const {
         control->setVisible(settings.BadOd_EstMPG);
 }
 
-void CardFields::enable(std::initializer_list<const char *> names, bool enabled) const {
-    for (const char *name : names) m_page->findChild<QWidget *>(name)->setEnabled(enabled);
+void CardFields::addCaptioned(CaptionedFields &fields) const {
+    fields.CrdUser1 = m_user1;
+    fields.CrdUser2 = m_user2;
+}
+
+static void enable(std::initializer_list<QWidget *> controls, bool enabled) {
+    for (QWidget *control : controls) control->setEnabled(enabled);
 }
 
 void CardFields::arrangeFor(Showing showing, const QString &cardType) {
@@ -103,9 +110,9 @@ void CardFields::arrangeFor(Showing showing, const QString &cardType) {
     const bool any = showing != Nothing, isCard = any && showing != Defaults;
     const bool hasPin = cardType != "V", hasOdometer = cardType != "D";
     m_number->setEnabled(showing == NewCard || showing == Defaults);
-    enable({"cardTxtName", "cardTxtShort", "cardTxtMemo"}, isCard);
-    enable({"cardTxtUser1", "cardTxtUser2", "cardChkMisc"}, any);
-    enable({"cardTxtEstMPG", "cardTxtMPGRange", "CardCmdAppToAll", "cardChkOdom"}, any && hasOdometer);
+    enable({m_name, m_short, m_notes}, isCard);
+    enable({m_user1, m_user2, m_allowsMisc}, any);
+    enable({m_estimate, m_range, m_applyToAll, m_allowsOdometer}, any && hasOdometer);
     m_odometer->setEnabled(isCard && hasOdometer);
     m_pin->setEnabled(any && hasPin);
     m_codes->setEnabled(any);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cardlists.h"
+#include "console/editor/captionedfields.h"
 
 struct SystemSettings;
 
@@ -17,6 +18,7 @@ public:
     LayoutItem layout(const std::function<void()> &applyToAll);
     void bind(Fields &fields, bool toDefaults) const;
     void follow(const SystemSettings &settings) const;
+    void addCaptioned(CaptionedFields &fields) const;
     void arrangeFor(Showing showing, const QString &cardType);
     CodeLists &codes() const { return *m_codes; }
 
@@ -29,14 +31,12 @@ public:
 
 private:
     bool tidyNumber();
-    void enable(std::initializer_list<const char *> names, bool enabled) const;
 
     Database m_db;
-    QWidget *m_page;
     CodeLists *m_codes;
     Showing m_showing = Nothing;
     TextField *m_number, *m_name, *m_short, *m_pin, *m_odometer, *m_estimate, *m_range;
-    QWidget *m_notes, *m_applyToAll;
+    QWidget *m_notes, *m_applyToAll, *m_user1, *m_user2, *m_allowsOdometer, *m_allowsMisc;
 };
 
 }  // namespace console

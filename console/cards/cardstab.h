@@ -22,6 +22,7 @@ public:
     QString statusText() const override;
     void describe(EditorState &state) const override;
     void followSettings() override;
+    void addCaptioned(CaptionedFields &fields) const override { m_card.addCaptioned(fields); }
     void fillLists() override;
     void toggleCardDefaults() override;
 

@@ -137,7 +137,9 @@ void frmtabs::ToggleControls() {
 }
 
 void frmtabs::UpdateCaptions() {
-    TabUtil.UpdateSomeCaptions(*this, m_main);
+    CaptionedFields fields;
+    for (const RecordTab *tab : m_tabs.all) tab->addCaptioned(fields);
+    TabUtil.UpdateSomeCaptions(fields, m_main);
 }
 
 void frmtabs::FindInfoInTabs() {

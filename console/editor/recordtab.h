@@ -1,5 +1,6 @@
 #pragma once
 
+#include "captionedfields.h"
 #include "console/shell/recordeditor.h"
 #include "platform/forms/datasource.h"
 #include "platform/forms/grid.h"
@@ -59,6 +60,7 @@ public:
     virtual void describe(EditorState &) const {}  // adds what only this tab knows; asked at every change
     virtual void followSettings() {}               // when the editor loads and when the options have changed
     virtual void fillLists() {}                    // anew, when records were imported
+    virtual void addCaptioned(CaptionedFields &) const {}
     virtual void toggleCardDefaults() {}
 
 signals:

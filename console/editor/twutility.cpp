@@ -60,29 +60,28 @@ void TWUtility::SetTransCmdButtons(const Recordset &transactions, QWidget &userP
 
 namespace {
 constexpr struct {
-    const char *field, *control;
+    const char *column;
+    QWidget *CaptionedFields::*field;
 } captions[] = {
-    {"AcctUser1", "AcctTxtUser1"},         {"AcctUser2", "AcctTxtUser2"},
-    {"AcctUser3", "AcctTxtUser3"},         {"AcctUser4", "AcctTxtUser4"},
-    {"CrdUser1", "cardTxtUser1"},          {"CrdUser2", "cardTxtUser2"},
-    {"MiscKBTitle", "transTxtMiscKB"},     {"Crd1Title", "transCboCard1"},
-    {"Crd2Title", "transCboCard2"},        {"TranCrd1Short", "transTxtDrvName"},
-    {"TranCrd2Short", "transTxtVehcName"},
+    {"AcctUser1", &CaptionedFields::AcctUser1},         {"AcctUser2", &CaptionedFields::AcctUser2},
+    {"AcctUser3", &CaptionedFields::AcctUser3},         {"AcctUser4", &CaptionedFields::AcctUser4},
+    {"CrdUser1", &CaptionedFields::CrdUser1},           {"CrdUser2", &CaptionedFields::CrdUser2},
+    {"MiscKBTitle", &CaptionedFields::MiscKBTitle},     {"Crd1Title", &CaptionedFields::Crd1Title},
+    {"Crd2Title", &CaptionedFields::Crd2Title},         {"TranCrd1Short", &CaptionedFields::TranCrd1Short},
+    {"TranCrd2Short", &CaptionedFields::TranCrd2Short},
 };
 
-void setCaption(const QWidget &editor, const char *control, const QString &caption) {
-    const auto *widget = editor.findChild<QWidget *>(control);
-    if (QLabel *label = widget ? labelOf(widget) : nullptr) label->setText(caption);
+void setCaption(const QWidget *field, QString caption) {
+    if (field) labelOf(field)->setText(caption.replace('&', "&&"));
 }
 }  // namespace
 
-void TWUtility::UpdateSomeCaptions(const QWidget &editor, QWidget &mainWindow) const {
-    setCaption(editor, "transTxtPPG",
-               text(SystemSettingsFlags.UOM ? Text::PricePerGallon : Text::PricePerLiter));
+void TWUtility::UpdateSomeCaptions(const CaptionedFields &fields, QWidget &mainWindow) const {
+    setCaption(fields.unitPrice, text(SystemSettingsFlags.UOM ? Text::PricePerGallon : Text::PricePerLiter));
     logErrors("TWUtility/UpdateSomeCaptions", [&] {
         for (const Row &row : m_db.read("SELECT * FROM UserStrings LIMIT 1")) {
-            for (const auto &[field, control] : captions)
-                if (!row[field].isNull()) setCaption(editor, control, row[field].toString() + ':');
+            for (const auto &[column, field] : captions)
+                if (!row[column].isNull()) setCaption(fields.*field, row[column].toString() + ':');
             if (!row["CompanyName"].isNull())
                 mainWindow.setWindowTitle(text(Text::Halcyon) + " - (" + row["CompanyName"].toString() + ')');
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "captionedfields.h"
 #include "platform/database/database.h"
 
 class QComboBox;
@@ -22,7 +23,7 @@ public:
     static void SetTransCmdButtons(const Recordset &transactions, QWidget &userPrompts);
 
     /// Puts the operator's own words into the labels of the editor and the caption of the main window.
-    void UpdateSomeCaptions(const QWidget &editor, QWidget &mainWindow) const;
+    void UpdateSomeCaptions(const CaptionedFields &fields, QWidget &mainWindow) const;
 
 private:
     Database m_db;

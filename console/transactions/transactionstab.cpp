@@ -129,10 +129,10 @@ LayoutItem TransactionsTab::content() {
         number("transTxtTermCode", Text::TransTermCode, 1, "TermCode", m_termCode).wholeNumber(),
     });
     const LayoutItem who = column({
-        list("transCboCard1", Text::ColumnFirstCard, DriverCards, m_card1),
-        lookedUp("transTxtDrvName", Text::ColumnFirstCard, "DrvrName", m_driverName),
-        list("transCboCard2", Text::ColumnSecondCard, VehicleCards, m_card2),
-        lookedUp("transTxtVehcName", Text::ColumnSecondCard, "VehcName", m_vehicleName),
+        list("transCboCard1", Text::TransCard1, DriverCards, m_card1),
+        lookedUp("transTxtDrvName", Text::TransDriverName, "DrvrName", m_driverName),
+        list("transCboCard2", Text::TransCard2, VehicleCards, m_card2),
+        lookedUp("transTxtVehcName", Text::TransVehicleName, "VehcName", m_vehicleName),
         lookedUp("transTxtAcctNum", Text::TransAccountId, "AcctNum", m_account),
         lookedUp("transTxtAcctName", Text::TransAccountName, "AcctName", m_accountName),
     });
@@ -161,6 +161,15 @@ LayoutItem TransactionsTab::content() {
     commands.push_back(
         button("transCmdExportData", text(Text::ExportButton), [this] { exportView(); }).to(m_export));
     return column({&grid(), row({where, what, who}), row({flags, reason}), row(commands)});
+}
+
+void TransactionsTab::addCaptioned(CaptionedFields &fields) const {
+    fields.MiscKBTitle = m_misc;
+    fields.Crd1Title = m_card1;
+    fields.Crd2Title = m_card2;
+    fields.TranCrd1Short = m_driverName;
+    fields.TranCrd2Short = m_vehicleName;
+    fields.unitPrice = m_price;
 }
 
 /// Wide enough for all columns: an odometer that is cut off reads as another one.

@@ -29,6 +29,7 @@ public:
     QSize sizeHint() const override;
     QString statusText() const override;
     void followSettings() override { transControlLock(); }
+    void addCaptioned(CaptionedFields &fields) const override;
 
 private:
     const TransactionView &view() const { return viewOf(m_mode); }

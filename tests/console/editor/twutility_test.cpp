@@ -43,14 +43,17 @@ TEST_F(UtilityTest, ListsTheRecordsOfOtherTabs) {
 }
 
 TEST_F(UtilityTest, ShowsTheOperatorsOwnWords) {
-    QWidget page;
-    layOut(&page, column({textField("AcctTxtUser1", "User 1:"), textField("AcctTxtUser2", "User 2:"),
-                          textField("transTxtPPG", "Price:")}));
     database().execute(
-        "UPDATE UserStrings SET AcctUser1 = 'Driver ID', AcctUser2 = NULL, CompanyName = 'Tarn Fuel'");
-    utility.UpdateSomeCaptions(page, *main);
-    EXPECT_EQ(labelOf(page.findChild<QWidget *>("AcctTxtUser1"))->text(), "Driver ID:");
-    EXPECT_EQ(labelOf(page.findChild<QWidget *>("AcctTxtUser2"))->text(), "User 2:");
-    EXPECT_EQ(labelOf(page.findChild<QWidget *>("transTxtPPG"))->text(), "Price Per Gallon:");
+        "UPDATE UserStrings SET AcctUser1 = 'R&D', AcctUser2 = NULL, AcctUser4 = 'Ward', CrdUser2 = 'Plate',"
+        " Crd1Title = NULL, Crd2Title = 'Truck', TranCrd1Short = NULL, CompanyName = 'Tarn Fuel'");
+    main.reset();
+    openConsole();
+    const std::pair<const char *, const char *> labels[] = {
+        {"AcctTxtUser1", "R&&D:"},           {"AcctTxtUser2", "User 2:"},
+        {"AcctTxtUser4", "Ward:"},           {"cardTxtUser2", "Plate:"},
+        {"transCboCard1", "card 1:"},        {"transCboCard2", "Truck:"},
+        {"transTxtDrvName", "driver name:"}, {"transTxtPPG", "Price Per Gallon:"},
+    };
+    for (const auto &[field, label] : labels) EXPECT_EQ(labelOf(control(field))->text(), label);
     EXPECT_EQ(main->windowTitle(), "Halcyon - (Tarn Fuel)");
 }
