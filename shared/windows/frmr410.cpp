@@ -19,6 +19,7 @@ frmR410::frmR410(QWidget *parent) : Form("frmR410", text(shared::Text::R410Backu
         buttons({okButton("cmdOK", text(Text::BanksOK), [this] { takeChoice(); }),
                  cancelButton("cmdCancel", text(Text::BanksCancel))}),
     }));
+    fields().letEnterPressOK();
     for (QCheckBox *box : m_boxes) box->setMinimumWidth(m_boxes.back()->sizeHint().width() + 20);
     setFixedSize(sizeHint());
 }

@@ -5,6 +5,7 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QTest>
 
 using enum TWComDLL::Status;
 
@@ -81,7 +82,7 @@ TEST_F(DialogTest, TheCardBackupOfAnR410AsksForItsBanks) {
     });
     start("106", "002");
     control<QCheckBox>("chkBank13", "frmR410")->click();
-    control("cmdOK", "frmR410")->click();
+    QTest::keyClick(control<QCheckBox>("chkBank13", "frmR410"), Qt::Key_Return);
     EXPECT_EQ(outcome().Status, Success);
     EXPECT_EQ(GetField(server.heardWith(106), 1), "YNNNNNNNNNNNNY");
     EXPECT_EQ(read("RC0002.DAT") + ' ' + read("RC0002.001"), "new old");
