@@ -20,7 +20,8 @@ private:
     void exportTransactions(const QString &, bool) override {}
     void showFuelProviders() override {}
     void showSiteGaugeData(const QString &) override {}
-    void editGauge(const QString &, QWidget *) override {}
+    void refreshSiteGaugeData() override {}
+    void editGauge(const QString &, const QString &, QWidget *) override {}
     void editPumps(const QString &, const QString &, QWidget *) override {}
 
     console::RecordNews m_news;

@@ -22,6 +22,8 @@ class OpenWindow {
 public:
     ~OpenWindow() { delete m_window; }
 
+    Form *window() const { return m_window; }
+
     bool bringForward() const {  // False: it isn't open
         if (!m_window) return false;
         m_window->showNormal();
@@ -77,9 +79,14 @@ public:
         });
     }
 
-    void editGauge(const QString &siteId, QWidget *owner) override {
-        showErrors("frmGauge/LoadForm",
-                   [&] { frmGauge(gWorkspace->open(gDBPath), siteId, SystemCode::R410, owner).exec(); });
+    void refreshSiteGaugeData() override {
+        if (auto *window = qobject_cast<frmSiteGaugeData *>(m_gaugeData.window())) window->refresh();
+    }
+
+    void editGauge(const QString &siteId, const QString &siteName, QWidget *owner) override {
+        showErrors("frmGauge/LoadForm", [&] {
+            frmGauge(gWorkspace->open(gDBPath), siteId, siteName, SystemCode::R410, owner).exec();
+        });
     }
 
     void editPumps(const QString &siteId, const QString &siteName, QWidget *owner) override {

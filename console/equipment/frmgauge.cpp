@@ -4,6 +4,7 @@
 #include "console/sites/serialsettings.h"
 #include "domain/connectrequest.h"
 #include "domain/controllers.h"
+#include "siteline.h"
 #include "texts/console/equipment.h"
 #include "texts/console/sites.h"
 
@@ -22,12 +23,13 @@ bool hasOwnLine(int method) {
 }
 }  // namespace
 
-frmGauge::frmGauge(const Database &db, const QString &siteId, int systemType, QWidget *parent)
+frmGauge::frmGauge(const Database &db, const QString &siteId, const QString &siteName, int systemType,
+                   QWidget *parent)
     : Form("frmGauge", text(Text::GaugeTitle), parent),
       m_siteId(siteId),
       m_gauge(db.edit("SELECT * FROM SiteGauge WHERE SiteID = ?", siteId)),
       m_methods(new QButtonGroup(this)) {
-    setContent(content(db));
+    setContent(content(db, siteName));
     m_methods->button(ConnectRequest::Passthrough)->setEnabled(systemType != SystemCode::R410);
     rememberPlace(this, consoleSettings, "frmGauge", {1980, 700});
     LoadForm();
@@ -38,7 +40,7 @@ frmGauge::frmGauge(const Database &db, const QString &siteId, int systemType, QW
     });
 }
 
-LayoutItem frmGauge::content(const Database &db) {
+LayoutItem frmGauge::content(const Database &db, const QString &siteName) {
     std::vector<ListEntry> types = {{{}, 0}};
     for (const Row &type : db.read("SELECT Gauge, GID FROM GaugeTypes ORDER BY GID"))
         types.push_back({type[0].toString(), type[1].toInt()});
@@ -53,6 +55,7 @@ LayoutItem frmGauge::content(const Database &db) {
         close();
     };
     return column({
+        siteLine(siteName),
         row({
             column({
                 dropDown("CboGType", text(Text::GaugeType), types)

@@ -12,10 +12,11 @@ namespace console {
 class frmGauge : public Form {
     Q_OBJECT
 public:
-    frmGauge(const Database &db, const QString &siteId, int systemType, QWidget *parent);
+    frmGauge(const Database &db, const QString &siteId, const QString &siteName, int systemType,
+             QWidget *parent);
 
 private:
-    LayoutItem content(const Database &db);
+    LayoutItem content(const Database &db, const QString &siteName);
     std::vector<std::pair<const char *, TextField *>> textFields() const;
     std::vector<std::pair<const char *, DropDown *>> serialFields() const;
     bool isStored() const { return m_gauge.count() > 0; }

@@ -3,12 +3,12 @@
 #include "console/shell/common.h"
 #include "console/shell/plainlist.h"
 #include "console/sites/serialsettings.h"
+#include "siteline.h"
 #include "texts/console/editor.h"
 #include "texts/console/equipment.h"
 
 #include <QGroupBox>
 #include <QHeaderView>
-#include <QLabel>
 #include <QLayout>
 #include <QPushButton>
 
@@ -24,20 +24,18 @@ frmPumpConfiguration::frmPumpConfiguration(const Database &db, const QString &si
     m_list = plainList("lvwPumps", titles);
     m_list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     m_list->header()->setMinimumSectionSize(fontMetrics().horizontalAdvance('0') * 8);
-    m_list->setMinimumSize(fontMetrics().horizontalAdvance('0') * 105, fontMetrics().lineSpacing() * 13);
+    m_list->setMinimumSize(fontMetrics().horizontalAdvance('0') * 105, fontMetrics().lineSpacing() * 11);
     setContent(content(siteName));
-    layout()->setSizeConstraint(QLayout::SetFixedSize);  // grows and shrinks with the panel
+    layout()->setSizeConstraint(QLayout::SetFixedSize);
     connect(m_list, &QTreeWidget::itemDoubleClicked, this, &frmPumpConfiguration::edit);
+    connect(m_list, &QTreeWidget::currentItemChanged, this, &frmPumpConfiguration::showSelected);
     LoadPumpListView({});
     ShowEditPanel(false);
 }
 
 LayoutItem frmPumpConfiguration::content(const QString &siteName) {
-    QLabel *name;
-    const LayoutItem site = plainText("lblSiteName", siteName).labelled(text(Text::PumpsSite)).to(name);
-    name->setTextFormat(Qt::PlainText);
     return column({
-        column({site}),
+        siteLine(siteName),
         m_list,
         row({
             button("pbAdd", text(Text::AddButton), [this] { add(); }).to(m_add),
@@ -84,8 +82,8 @@ const Pump *frmPumpConfiguration::selected() const {
 }
 
 void frmPumpConfiguration::LoadPumpListView(const QString &select) {
-    m_pumps = m_site.all();
     m_list->clear();
+    m_pumps = m_site.all();
     for (const Pump &pump : m_pumps) {
         auto *row = new QTreeWidgetItem(m_list, {pump.number});
         for (int hose = 0; hose < Pump::Hoses; ++hose) row->setText(hose + 1, tankText(pump.tanks[hose]));
@@ -93,8 +91,10 @@ void frmPumpConfiguration::LoadPumpListView(const QString &select) {
     }
 }
 
+/// The panel keeps its place while it is locked, so that the window keeps its size.
 void frmPumpConfiguration::ShowEditPanel(bool on) {
-    m_panel->setVisible(on);
+    if (!on) showSelected();
+    m_panel->setEnabled(on);
     m_list->setEnabled(!on);
     m_add->setEnabled(!on);
     m_close->setEnabled(!on);
@@ -109,20 +109,24 @@ void frmPumpConfiguration::add() {
     const QString number = m_site.FirstFreePump();
     if (number.isEmpty()) return showMessage(this, text(Text::NoFreePump), QMessageBox::NoIcon);
     m_edited.clear();
-    beginEdit(Text::AddPump, {number});
+    showPump(Text::AddPump, {number});
+    ShowEditPanel(true);
 }
 
 void frmPumpConfiguration::edit() {
     if (!selected()) return;
     m_edited = selected()->number;
-    beginEdit(Text::EditPump, *selected());
+    ShowEditPanel(true);
 }
 
-void frmPumpConfiguration::beginEdit(TextEntry caption, const Pump &pump) {
+void frmPumpConfiguration::showSelected() {
+    showPump(Text::EditPump, selected() ? *selected() : Pump());
+}
+
+void frmPumpConfiguration::showPump(TextEntry caption, const Pump &pump) {
     m_panel->setTitle(text(caption));
     selectOrFirst(*m_number, pump.number);
     for (int hose = 0; hose < Pump::Hoses; ++hose) selectOrFirst(*m_hoses[hose], pump.tanks[hose]);
-    ShowEditPanel(true);
 }
 
 void frmPumpConfiguration::save() {

@@ -25,7 +25,8 @@ private:
 
     void add();
     void edit();
-    void beginEdit(TextEntry caption, const Pump &pump);
+    void showSelected();
+    void showPump(TextEntry caption, const Pump &pump);
     void save();
     void remove();
 

@@ -4,6 +4,7 @@
 #include "console/sites/siterecords.h"
 #include "frmmodifydelivery.h"
 #include "platform/forms/grid.h"
+#include "platform/forms/operation.h"
 #include "texts/console/equipment.h"
 
 #include <QPushButton>
@@ -68,6 +69,17 @@ frmSiteGaugeData::frmSiteGaugeData(const Database &db, const QString &caption)
 
 frmSiteGaugeData::~frmSiteGaugeData() = default;
 
+void frmSiteGaugeData::refresh() {
+    whenIdle(this, [this] {
+        logErrors("frmSiteGaugeData/FillDBGrid", [this] { m_rows.reload(); });
+        enableAction();
+    });
+}
+
+void frmSiteGaugeData::enableAction() {
+    m_action->setEnabled(m_inventory->isChecked() && m_rows.hasRow());
+}
+
 void frmSiteGaugeData::FillSiteCombobox() {
     m_sites->addItem(text(Text::NoSite));
     logErrors("frmSiteGaugeData/FillSiteCombobox", [this] {
@@ -95,7 +107,7 @@ void frmSiteGaugeData::FillDBGrid() {
         std::make_unique<Grid>("dbgGaugeData", m_rows, inventory ? inventoryColumns() : deliveryColumns());
     m_gridPlace->layout()->addWidget(m_grid.get());
     connect(m_grid.get(), &Grid::doubleClicked, this, &frmSiteGaugeData::ModifyCurrentRow);
-    m_action->setEnabled(inventory && m_rows.hasRow());
+    enableAction();
 }
 
 void frmSiteGaugeData::ModifyCurrentRow() {

@@ -15,9 +15,12 @@ public:
     frmSiteGaugeData(const Database &db, const QString &caption);
     ~frmSiteGaugeData() override;
 
+    void refresh();  // once no operation is under way
+
 private:
     void FillSiteCombobox();
     void FillDBGrid();
+    void enableAction();
     void ModifyCurrentRow();
     void DeleteInventoryRecord();
 

@@ -4,6 +4,7 @@
 #include "common.h"
 #include "configuration.h"
 #include "dbutility.h"
+#include "equipment.h"
 #include "globals.h"
 #include "mainwindow.h"
 #include "platform/forms/messages.h"
@@ -60,6 +61,7 @@ bool useDatabase(const QString &path, frmMain &main) {
 
 void FileCommands::archive() {
     m_main.configuration().archive(&m_main);
+    m_main.equipment().refreshSiteGaugeData();
     RecordEditor *editor = m_main.recordEditor();
     if (!editor) return;
     const TransactionMode mode = editor->state().transactionMode;

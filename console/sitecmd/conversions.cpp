@@ -2,6 +2,7 @@
 
 #include "console/editor/recordnews.h"
 #include "console/shell/common.h"
+#include "console/shell/equipment.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
 #include "console/shell/recordeditor.h"
@@ -101,7 +102,9 @@ void Conversions::importGauge() {
                                         found = result != ErrorNumber::FileNotFound;
                                         return found ? result : 0;
                                     });
-    if (outcome == Done && found) thenShowSummary();
+    if (outcome != Done || !found) return;
+    m_main.equipment().refreshSiteGaugeData();
+    thenShowSummary();
 }
 
 void Conversions::showSummary() {

@@ -139,7 +139,8 @@ LayoutItems SitesTab::siteButtons() {
                 [this] { frmTanks(context().workspace, db(), site(), this).exec(); }),
         forSite("SiteCmdEmployees", Text::EmployeesButton,
                 [this] { frmEmployees(db(), site(), this).exec(); }),
-        forSite("SiteCmdGauge", Text::GaugeButton, [this] { context().equipment.editGauge(siteId(), this); }),
+        forSite("SiteCmdGauge", Text::GaugeButton,
+                [this] { context().equipment.editGauge(siteId(), m_name->text(), this); }),
         forSite("SiteCmdPumps", Text::PumpsButton,
                 [this] { context().equipment.editPumps(siteId(), m_name->text(), this); }),
     };

@@ -237,3 +237,24 @@ TEST_F(EditorTest, ShowsAndHidesItsStatusBar) {
     editor->TurnOnTheStatusBar(true);
     EXPECT_EQ(editor->height(), height);
 }
+
+TEST_F(EditorTest, AnOpenGaugeDataWindowLosesTheReadingsThatAreArchived) {
+    database().execute("INSERT INTO SiteGauge (SiteID) VALUES ('001')");
+    database().execute("INSERT INTO SiteTanks (SiteID, TankID) VALUES ('001', '1')");
+    database().execute(
+        "INSERT INTO SiteTankInventory (SiteID, TankID, InventoryDate) VALUES ('001', '1', '2020-01-01')");
+    main->commands().run(Command::mnuViewGT);
+    const Grid *readings = nullptr;
+    for (QWidget *window : main->otherWindows()) {
+        if (window->objectName() != "frmSiteGaugeData") continue;
+        QTest::keyClick(window->findChild<QWidget *>("cmbSites"), Qt::Key_Down);
+        readings = window->findChild<Grid *>();
+    }
+    ASSERT_EQ(readings->model()->rowCount(), 1);
+    QTimer::singleShot(0, [this] {
+        database().execute("DELETE FROM SiteTankInventory");
+        QApplication::activeModalWidget()->close();
+    });
+    main->commands().run(Command::mnuFileArchive);
+    EXPECT_TRUE(waitUntil([&] { return readings->model()->rowCount() == 0; }, 5000));
+}

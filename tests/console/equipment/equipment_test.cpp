@@ -34,7 +34,8 @@ const char *Gauge =
 }  // namespace
 
 TEST_F(Equipment, GaugeIsSavedOnlyWithAWayToReachIt) {
-    open<frmGauge>(db, "001", 5, nullptr);
+    open<frmGauge>(db, "001", "North", 5, nullptr);
+    EXPECT_EQ(control("lblSiteName")->property("text"), "North");
     EXPECT_FALSE(enabled("radioCM2"));
     EXPECT_FALSE(enabled("txtSecCode"));
     QTest::keyClick(control("CboGType"), Qt::Key_Tab);
@@ -60,7 +61,7 @@ TEST_F(Equipment, GaugeIsSavedOnlyWithAWayToReachIt) {
     EXPECT_FALSE(form->isVisible());
     EXPECT_EQ(rows(Gauge), "2|2|9,P555-1|~|3|9600|O|7|1.5|1");
 
-    open<frmGauge>(db, "001", 6, nullptr);
+    open<frmGauge>(db, "001", "North", 6, nullptr);
     pick("CboGType", "Levelguard 1");
     press("radioCM2");
     enter("txtSecCode", "secret");
@@ -72,7 +73,7 @@ TEST_F(Equipment, GaugeIsRemovedAfterAQuestion) {
     db.execute(
         "INSERT INTO SiteGauge (SiteID, GaugeType, ConnectMethod, Port, Parity) VALUES ('001', 1, 1, '0', "
         "'x')");
-    open<frmGauge>(db, "001", 5, nullptr);
+    open<frmGauge>(db, "001", "North", 5, nullptr);
     EXPECT_EQ(shown("CboPort") + shown("CboParity"), "N");
     answers = {QMessageBox::No, QMessageBox::Yes};
     pick("CboGType", "");
@@ -92,7 +93,9 @@ TEST_F(Equipment, PumpsKeepTheirTanksAndAreRenumberedInOneStep) {
     open<frmPumpConfiguration>(db, "001", "North", nullptr);
     EXPECT_EQ(control<QTreeWidget>("lvwPumps")->topLevelItem(0)->text(8), "Tank 14 - Diesel No. 2");
     EXPECT_EQ(control<QComboBox>("cmbHoses0")->itemText(2), "Tank 3 - Diesel No. 2");
+    const QSize size = form->sizeHint();
     press("pbAdd");
+    EXPECT_EQ(form->sizeHint(), size);
     EXPECT_EQ(shown("cmbPumps"), "02");
     pick("cmbPumps", "01");
     press("pbSave");
