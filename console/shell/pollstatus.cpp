@@ -11,27 +11,19 @@ namespace console {
 
 /// Those of the system that no program fills are left out.
 static std::vector<GridColumn> columns() {
-    const struct {
-        const char *field;
-        TextEntry title;
-        int width;
-    } shown[] = {
-        {"SiteID", Text::PollSite, 6},
-        {"Date", Text::PollDate, 10},
-        {"TransPoll", Text::TransactionPoll, 9},
-        {"GaugePoll", Text::GaugePoll, 9},
-        {"Update", Text::CardUpdate, 9},
-        {"Backup", Text::CardBackup, 9},
-        {"Restore", Text::CardRestore, 9},
-        {"SysBackup", Text::SystemBackup, 9},
-        {"SysRestore", Text::SystemRestore, 9},
-        {"Qul2TransImprt", Text::Quill2Import, 12},
-        {"R410TransImprt", Text::R410Import, 12},
-        {"Memo", Text::StatusComment, 40},
+    // A result is one letter. Its title takes two lines, which leaves room for the comment on a small screen.
+    const auto result = [](const char *field, TextEntry title) {
+        QString lines = text(title);
+        return GridColumn{field, lines.replace(lines.lastIndexOf(' '), 1, '\n')};
     };
-    std::vector<GridColumn> columns;
-    for (const auto &[field, title, width] : shown) columns.push_back({field, text(title), width});
-    return columns;
+    return {
+        {"SiteID", text(Text::PollSite)},           {"Date", text(Text::PollDate), 10},
+        result("TransPoll", Text::TransactionPoll), result("GaugePoll", Text::GaugePoll),
+        result("Update", Text::CardUpdate),         result("Backup", Text::CardBackup),
+        result("Restore", Text::CardRestore),       result("SysBackup", Text::SystemBackup),
+        result("SysRestore", Text::SystemRestore),  result("Qul2TransImprt", Text::Quill2Import),
+        result("R410TransImprt", Text::R410Import), {"Memo", text(Text::StatusComment)},
+    };
 }
 
 frmPollStatus::frmPollStatus(const Database &db, QWidget *parent)
@@ -45,6 +37,7 @@ frmPollStatus::frmPollStatus(const Database &db, QWidget *parent)
             cancelButton("cmdCancel", text(Text::Cancel)),
         }),
     }));
+    grid->resizeColumnToContents(int(grid->columns().size()) - 1);
     const QSize whole(grid->horizontalHeader()->length() + 60, 500);
     resize(whole.boundedTo(screen()->availableSize() - QSize(20, 60)));
 }
