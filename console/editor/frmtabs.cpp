@@ -174,6 +174,11 @@ void frmtabs::TabSyncMainWindow() {
     m_main.updateCommands();
 }
 
+void frmtabs::setVisible(bool visible) {
+    if (visible && !isVisible()) keepBelow(this, &m_main);
+    QMainWindow::setVisible(visible);
+}
+
 void frmtabs::closeEvent(QCloseEvent *event) {
     if (m_main.AllFormsClosing) return;
     if (whoCloses(*event) == Closing::ByOperator && !SaveAnyChangeHasBeenMade()) return event->ignore();

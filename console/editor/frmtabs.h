@@ -34,6 +34,7 @@ public:
     ~frmtabs() override;
 
     QWidget *window() override { return this; }
+    void setVisible(bool visible) override;
 
     EditorState state() const override;
     Tab currentTab() const override { return Tab(m_current); }

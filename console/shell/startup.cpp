@@ -128,7 +128,7 @@ bool StartUpApplication(const Modules &modules) {
         new frmMain(modules, registry);
         splash.staySeen();
         splash.close();
-        gMainForm->show();
+        showNow(gMainForm);                             // the editor takes its place below it
         if (gCurrentView && gMainForm->recordEditor())  // as it was when the console last ended
             gMainForm->recordEditor()->window()->show();
         gRestarting = false;

@@ -57,6 +57,15 @@ QSize roomBelow(const QWidget *window) {
     return QSize(screen.width(), below > screen.height() / 2 ? below : screen.height()) - FrameSize;
 }
 
+void keepBelow(QWidget *window, const QWidget *bar) {
+    const QRect frame = bar->frameGeometry();
+    if (!bar->isVisible() || window->windowState() || window->y() <= frame.top()) return;
+    if (!frame.intersects({window->pos(), window->size()})) return;
+    if (frame.bottom() > bar->screen()->availableGeometry().center().y()) return;  // there is no room
+    window->resize(window->size().boundedTo(roomBelow(bar)));
+    window->move(window->x(), frame.bottom() + 1);
+}
+
 void placeWell(QWidget *window) {
     const Qt::WindowType type = window->windowType();
     if ((type != Qt::Window && type != Qt::Dialog && type != Qt::Tool) || window->windowState()) return;

@@ -258,3 +258,10 @@ TEST_F(EditorTest, AnOpenGaugeDataWindowLosesTheReadingsThatAreArchived) {
     main->commands().run(Command::mnuFileArchive);
     EXPECT_TRUE(waitUntil([&] { return readings->model()->rowCount() == 0; }, 5000));
 }
+
+TEST_F(EditorTest, OpensBelowTheToolbarThatAPanelHasPushedDown) {
+    editor->close();
+    main->move(0, 40);
+    main->commands().run(Command::mnuViewSite);
+    EXPECT_EQ(editor->y(), main->frameGeometry().bottom() + 1);
+}
