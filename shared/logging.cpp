@@ -2,6 +2,7 @@
 
 #include "platform/database/database.h"
 #include "platform/database/maintenance.h"
+#include "platform/database/schema.h"
 #include "platform/system/files.h"
 
 #include <deque>
@@ -103,4 +104,8 @@ void LogDebug(const QString &origin, const QString &code, const QString &text, c
     append(Trace, logDatabase,
            "INSERT INTO RadEvavCmds (Orig, Cmd, CompletePacket, Date, Time) VALUES (?, ?, ?, ?, ?)", origin,
            code, text);
+}
+
+void clearLog(Database logDatabase, const QString &table) {
+    logDatabase.execute("DELETE FROM " + quotedName(table));
 }

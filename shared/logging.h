@@ -2,6 +2,8 @@
 
 #include <QString>
 
+class Database;
+
 /// Every program keeps a logging database beside the main one; it is made when the first entry comes.
 /// Logging never fails for its caller: an entry that can't be written is dropped. Only failures wait while
 /// the disk is full, and go into the log with the next entry that does.
@@ -23,3 +25,7 @@ void writeWaitingErrors();  // for a program that may have nothing else to log f
 /// poll log. `code` is the operation's command code. Unlike the others it throws when it fails.
 void LogPollStatus(const QString &siteId, const QString &code, const QString &folder, const QString &database,
                    const QString &comment, const QString &result, const QString &commandFile = {});
+
+/// Empty a table of a logging database, and the poll log of a main database. Both throw when they fail.
+void clearLog(Database logDatabase, const QString &table);
+void clearPollLog(Database db);

@@ -34,3 +34,7 @@ void LogPollStatus(const QString &siteId, const QString &code, const QString &fo
     if (day.editMode() != Recordset::NoEdit) day.update();
     transaction.commit();
 }
+
+void clearPollLog(Database db) {
+    db.execute("DELETE FROM SitePollLog");
+}

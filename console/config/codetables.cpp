@@ -47,4 +47,12 @@ void storeCodes(Database db, const CodeTable &table, const CodeRows &read, const
     saving.commit();
 }
 
+void storePrompt(Database db, const QString &idField, const Prompt &prompt) {
+    const QString update =
+        "UPDATE Prompts SET Prompt = ?, Type = ?, Length = ?"
+        " WHERE rowid = (SELECT min(rowid) FROM Prompts WHERE %1 = ?)";
+    if (!db.execute(update.arg(idField), prompt.words, prompt.type, prompt.length, prompt.id))
+        throw Error(ErrorNumber::RecordDeleted, text(Text::CodeIsGone).arg(prompt.id));
+}
+
 }  // namespace console

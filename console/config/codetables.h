@@ -33,4 +33,10 @@ CodeRows readCodes(const Database &db, const CodeTable &table);
 /// Stores what differs from the rows as they were read: all of it, or nothing.
 void storeCodes(Database db, const CodeTable &table, const CodeRows &read, const CodeRows &edited);
 
+struct Prompt {
+    QString id, words, type, length;
+};
+/// `idField` is the one by which a kind of controller knows its prompts: "PromptId" or "PId61".
+void storePrompt(Database db, const QString &idField, const Prompt &prompt);
+
 }  // namespace console

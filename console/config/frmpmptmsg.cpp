@@ -1,5 +1,6 @@
 #include "frmpmptmsg.h"
 
+#include "codetables.h"
 #include "console/shell/common.h"
 #include "console/shell/plainlist.h"
 #include "texts/console/config.h"
@@ -105,12 +106,7 @@ bool frmPmptMsg::pFormSave() {
     for (TextField *box : {m_id, m_prompt, m_type, m_length})
         if (!check(box)) return false;
     const bool saved = showErrors("frmPmptMsg/pFormSave", [this] {
-        const QString update =
-            "UPDATE Prompts SET Prompt = ?, Type = ?, Length = ?"
-            " WHERE rowid = (SELECT min(rowid) FROM Prompts WHERE %1 = ?)";
-        if (!m_db.execute(update.arg(idField()), m_prompt->text(), m_type->text(), m_length->text(),
-                          m_id->text()))
-            throw Error(ErrorNumber::RecordDeleted, text(Text::CodeIsGone).arg(m_id->text()));
+        storePrompt(m_db, idField(), {m_id->text(), m_prompt->text(), m_type->text(), m_length->text()});
     });
     if (!saved) return false;
     LoadPromptList();

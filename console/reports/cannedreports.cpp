@@ -33,6 +33,10 @@ void setReportRemoved(Database db, int key, bool removed) {
                removed, key);
 }
 
+void setReportParams(Database db, int key, const QString &params) {
+    db.execute("UPDATE CannedControl SET params = ? WHERE key = ?", params, key);
+}
+
 void CheckForReports(const Database &db) {
     for (const CannedRptEntry &report : cannedReports(db))
         if (!report.ReportRemoved && !report.isInstalled()) setReportRemoved(db, report.key, true);

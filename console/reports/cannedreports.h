@@ -36,6 +36,7 @@ struct CannedRptEntry {
 
 std::vector<CannedRptEntry> cannedReports(const Database &db);  // in the table's order
 void setReportRemoved(Database db, int key, bool removed);
+void setReportParams(Database db, int key, const QString &params);
 
 /// Takes the reports whose layouts are missing from the menus; it never puts one back.
 void CheckForReports(const Database &db);

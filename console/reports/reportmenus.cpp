@@ -95,8 +95,7 @@ QString ReportMenus::parametersOf(const CannedRptEntry &report) {
 void ReportMenus::SaveCannedRptParams() {
     ignoreErrors([this] {
         for (const auto &[key, params] : m_remembered)
-            gWorkspace->open(gDBPath).execute("UPDATE CannedControl SET params = ? WHERE key = ?", params,
-                                              key);
+            setReportParams(gWorkspace->open(gDBPath), key, params);
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "common.h"
 #include "platform/forms/grid.h"
+#include "shared/logging.h"
 #include "texts/console/shell.h"
 
 #include <QHeaderView>
@@ -43,7 +44,7 @@ frmPollStatus::frmPollStatus(const Database &db, QWidget *parent)
 }
 
 void frmPollStatus::DeleteAllRecords() {
-    showErrors("frmPollStatus/DeleteAllRecords", [this] { m_db.execute("DELETE FROM SitePollLog"); });
+    showErrors("frmPollStatus/DeleteAllRecords", [this] { clearPollLog(m_db); });
     m_log.refresh();
 }
 

@@ -30,4 +30,8 @@ void ImportSummary::write(Database &db) const {
     db.executeWith("INSERT INTO TransProcessed (" + names + ") VALUES (" + marks + ')', values);
 }
 
+void purgeSummaries(Database db) {
+    db.execute("DELETE FROM TransProcessed");
+}
+
 }  // namespace converter

@@ -29,4 +29,6 @@ struct ImportSummary {
     void write(Database &db) const;
 };
 
+void purgeSummaries(Database db);
+
 }  // namespace converter

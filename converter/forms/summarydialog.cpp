@@ -1,5 +1,6 @@
 #include "summarydialog.h"
 
+#include "converter/core/importsummary.h"
 #include "converter/core/messages.h"
 #include "platform/forms/textviewer.h"
 
@@ -76,7 +77,7 @@ void SummaryDialog::showSummary() {
 }
 
 void SummaryDialog::purge() {
-    if (!ignoreErrors([this] { m_db.execute("DELETE FROM TransProcessed"); })) return;
+    if (!showErrors("frmSummary/cmdClear_Click", [this] { purgeSummaries(m_db); })) return;
     for (QPushButton *button : findChildren<QPushButton *>()) button->setEnabled(button == m_close);
     for (QLabel *label : findChildren<QLabel *>()) label->setEnabled(false);
     for (QLabel *value : m_counts) value->clear();

@@ -1,7 +1,7 @@
 #include "errorlogviewer.h"
 
-#include "platform/database/schema.h"
 #include "platform/forms/grid.h"
+#include "shared/logging.h"
 #include "texts/shared/windows.h"
 
 #include <QHeaderView>
@@ -87,7 +87,6 @@ void ErrorLogViewer::DeleteErrorRow() {
 }
 
 void ErrorLogViewer::DeleteAllRecords() {
-    showErrors("frmErrLog/DeleteAllRecords",
-               [this] { m_db.execute("DELETE FROM " + quotedName(m_table->name)); });
+    showErrors("frmErrLog/DeleteAllRecords", [this] { clearLog(m_db, m_table->name); });
     m_rows.refresh();
 }

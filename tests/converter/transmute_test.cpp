@@ -155,7 +155,7 @@ TEST(Transmute, ShowsTheSummaries) {
     db.open().execute(
         "INSERT INTO TransProcessed (Date, ImportType, NumRecords, Successful)"
         " VALUES ('2026-03-12 08:15:00', 2, 11, 7), ('2026-03-13', 3, 12, 8), ('2026-03-14', 1, 13, 9)");
-    QTimer::singleShot(0, [] {
+    QTimer::singleShot(0, [&] {
         QDialog *summary = window("Import Summary");
         const auto shows = [&](const QString &text) {
             for (const QLabel *label : summary->findChildren<QLabel *>())
@@ -170,6 +170,10 @@ TEST(Transmute, ShowsTheSummaries) {
         EXPECT_TRUE(shows("11") && shows("7") && shows("from R410"));
         EXPECT_FALSE(previous->isEnabled());
         EXPECT_TRUE(next->isEnabled());
+        db.open().execute("CREATE TRIGGER Kept DELETE ON TransProcessed BEGIN SELECT RAISE(ABORT, '3200 Kept.'); END");
+        button(summary, "Purge")->click();
+        EXPECT_EQ(shown.last(), "Kept.");
+        db.open().execute("DROP TRIGGER Kept");
         button(summary, "Purge")->click();
         EXPECT_FALSE(next->isEnabled());
         button(summary, "Close")->click();
