@@ -6,6 +6,8 @@
 #include "texts/console/common.h"
 
 #include <QCheckBox>
+#include <QLabel>
+#include <QScopeGuard>
 
 namespace console {
 
@@ -16,7 +18,13 @@ CardMoveForm::CardMoveForm(const Texts &texts, const TabContext &context, const 
       m_list(
           new Grid("lstCard", m_cards,
                    {{"CardNumber", text(Text::CardNumberColumn), 12}, {"Name", text(Text::CardNameColumn)}})),
-      m_listed(listed) {
+      m_listed(listed),
+      m_placard(new QLabel(text(Text::ReloadingCards), m_list)) {
+    m_placard->setObjectName("txtReload");
+    m_placard->setFrameShape(QFrame::StyledPanel);
+    m_placard->setAutoFillBackground(true);
+    m_placard->setMargin(12);
+    m_placard->hide();
     m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     m_list->setMinimumSize(400, 240);
     LayoutItems choice = {checkBox("chkAssignAll", text(texts.all)).to(m_all)};
@@ -58,6 +66,15 @@ void CardMoveForm::run() {
     emit m_context.news.accountsChanged();
 
     if (m_all->isChecked()) return accept();
+    reload();
+}
+
+void CardMoveForm::reload() {
+    m_placard->adjustSize();
+    m_placard->move(m_list->rect().center() - m_placard->rect().center());
+    m_placard->show();
+    m_placard->repaint();  // no events are handled until the list is read
+    const auto shown = qScopeGuard([this] { m_placard->hide(); });
     m_cards.refresh();
     m_list->clearSelection();
     updateButtons();

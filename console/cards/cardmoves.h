@@ -8,6 +8,7 @@
 
 class Grid;
 class QCheckBox;
+class QLabel;
 
 namespace console {
 
@@ -32,11 +33,13 @@ protected:
 
 private:
     void run();
+    void reload();
     void updateButtons();
 
     const CardFilter m_listed;
     QCheckBox *m_all;
     QWidget *m_move;
+    QLabel *m_placard;  // in front of the list while it is read again
 };
 
 /// Moves cards of an account, or maintenance cards, to another account or to none.

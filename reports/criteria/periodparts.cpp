@@ -19,7 +19,7 @@ std::vector<ListEntry> namesOfOne(RelativePeriod::Unit unit) {
 LayoutItem yearList(std::vector<ListEntry> entries, DropDown *&list) {
     for (int back = 0; back <= 10; ++back)
         entries.push_back({QString::number(QDate::currentDate().year() - back)});
-    LayoutItem item = dropDown("cmbYear", text(Text::EnterYear), entries).to(list);
+    LayoutItem item = dropDown("cmbYear", text(Text::EnterYear), entries).tip(text(Text::EnterYear)).to(list);
     list->setCurrentIndex(0);
     return item;
 }
@@ -46,7 +46,8 @@ public:
         std::vector<ListEntry> months = namesOfOne(RelativePeriod::Month);
         for (int month = 1; month <= 12; ++month) months.push_back({QLocale::c().monthName(month), month});
         const LayoutItem item =
-            row({dropDown("cmbMonth", text(Text::EnterMonth), months).to(m_month), yearList({}, m_year)});
+            row({dropDown("cmbMonth", text(Text::EnterMonth), months).tip(text(Text::EnterMonth)).to(m_month),
+                 yearList({}, m_year)});
         m_month->setMaxVisibleItems(m_month->count());
         m_month->setSizeAdjustPolicy(QComboBox::AdjustToContents);
         m_month->select(QDate::currentDate().month());
