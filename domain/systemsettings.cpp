@@ -54,3 +54,8 @@ void storeSystemSettings(const Database &db, const SystemSettings &settings) {
     row["Days2SaveTrans"] = settings.Days2SaveTrans.isEmpty() ? Value() : settings.Days2SaveTrans;
     row.update();
 }
+
+void SetR410CrdUsedInQul2(Database db, bool used) {
+    if (!db.execute("UPDATE SystemSettings SET R410CrdUsedInQul2 = ?", used))
+        db.execute("INSERT INTO SystemSettings (R410CrdUsedInQul2) VALUES (?)", used);
+}

@@ -46,3 +46,4 @@ struct SystemSettings {
 
 SystemSettings GetSystemSettings(const Database &db);  // without a row everything is off
 void storeSystemSettings(const Database &db, const SystemSettings &settings);
+void SetR410CrdUsedInQul2(Database db, bool used);

@@ -4,6 +4,7 @@
 #include "console/shell/globals.h"
 #include "domain/settingskeys.h"
 #include "platform/system/files.h"
+#include "shared/tabstops.h"
 #include "texts/console/options.h"
 
 #include <QApplication>
@@ -35,6 +36,8 @@ frmOptions::frmOptions(RegistryInfo &registry, QWidget *parent)
     m_modem->setText(registry.AssignCurModemString);
     connect(&fields(), &Fields::edited, this, &frmOptions::MarkChanged);
     connect(&m_locations, &FileLocations::chosen, this, &frmOptions::MarkChanged);
+    connect(m_pages, &QTabWidget::currentChanged, this, [this] { SetTabStops(this); });
+    SetTabStops(this);
 }
 
 frmOptions::frmOptions(const Database &db, SystemSettings &settings, RegistryInfo &registry, QWidget *parent)

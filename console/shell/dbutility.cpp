@@ -128,4 +128,29 @@ void HFWCompactDB(frmMain &main) {
         main.reopenWindows();  // the database is as it was
 }
 
+// ---- Deleted accounts ----
+
+void DeleteAnAccount(Database &db, const QString &account, int deletionType, const QString &statusCode) {
+    showErrors("DeleteAnAccount", [&] {
+        Transaction together(db);
+        Recordset card = db.edit("SELECT * FROM AccountCard WHERE AcctNum = ?", account);
+        const bool needsCard = SystemSettingsFlags.UseAcctsOnSys, hasCard = !card.eof();
+        if (needsCard && hasCard) {
+            if (deletionType == 1 || deletionType == 3)
+                card["Deleted"] = true;
+            else
+                card["StatCode"] = statusCode;
+            card["Update"] = true;
+            card.update();
+        }
+        Recordset row = db.edit("SELECT * FROM Account WHERE AcctNum = ?", account);
+        row["Deleted"] = true;
+        row["DelType"] = deletionType;
+        if (deletionType == 3) row["NumberOfCards"] = 0;
+        row.update(together);
+        if (needsCard && !hasCard)
+            throw Error(ErrorNumber::NoCurrentRecord, "The account has no record for the site controllers.");
+    });
+}
+
 }  // namespace console

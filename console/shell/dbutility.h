@@ -18,6 +18,11 @@ void HFWBackupDB(RegistryInfo &registry);
 void HFWRepairDB(frmMain &main);
 void HFWCompactDB(frmMain &main);
 
+/// Marks an account and, where the site controllers work with accounts, its account card as deleted.
+/// Deletion types 1 and 3 delete the card; any other one gives it the status code instead. A failure is
+/// shown and logged, and leaves both as they were; a missing card is told too, but the account is marked.
+void DeleteAnAccount(Database &db, const QString &account, int deletionType, const QString &statusCode);
+
 /// Whether the folder for the backups exists; the operator is asked whether it should be made.
 bool hasBackupFolder(const QString &folder, QWidget *parent);
 

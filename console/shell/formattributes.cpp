@@ -2,6 +2,7 @@
 
 #include "globals.h"
 #include "mainwindow.h"
+#include "platform/forms/messages.h"
 
 #include <QScreen>
 
@@ -9,7 +10,7 @@ namespace console {
 
 void FrmAttributes::GetMorePower(QWidget *window) {
     m_window = window;
-    if (gMainForm) gMainForm->UpdateWindowList(true, window);
+    if (gMainForm && InWindowList) gMainForm->UpdateWindowList(true, window);
 }
 
 void FrmAttributes::DistroyThePower() {
@@ -17,12 +18,25 @@ void FrmAttributes::DistroyThePower() {
     m_window->hide();
     if (gMainForm) gMainForm->UpdateWindowList(false, m_window);
     m_window.clear();
+    if (!InWindowList && Parent) Parent->setEnabled(true);
 }
 
 void FrmAttributes::CentreForm(const QWidget *over) const {
     const QRect place = over ? over->frameGeometry() : m_window->screen()->geometry();
     const QSize room = (place.size() - m_window->frameSize()) / 2;
     m_window->move(place.topLeft() + QPoint(room.width(), room.height()));
+}
+
+void FrmAttributes::SetTheRelationShip(QWidget *window, FrmAttributes &its) {
+    window->show();
+    its.Parent = m_window;
+    m_window->setEnabled(false);
+}
+
+bool FrmAttributes::ConfirmDiscardEdits() const {
+    return !HasUnsavedChanges || ask(m_window, "There are unsaved changes. Do you want to discard them?",
+                                     QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning, {},
+                                     QMessageBox::No) == QMessageBox::Yes;
 }
 
 }  // namespace console

@@ -6,13 +6,21 @@
 namespace console {
 
 /// What each working window of the console owns in its member `My`: its entry in the Window menu and
-/// its place on the screen.
+/// how it stands to other windows.
 class FrmAttributes {
 public:
+    QPointer<QWidget> Parent;  // enabled again when this window goes
+    bool InWindowList = true;
+    bool HasUnsavedChanges = false;
+
     void GetMorePower(QWidget *window);  // when the window opens
     void DistroyThePower();              // when it closes for good
 
     void CentreForm(const QWidget *over = nullptr) const;  // else on the screen
+    /// Shows another window, which keeps this one disabled until it goes.
+    void SetTheRelationShip(QWidget *window, FrmAttributes &its);
+    /// Whether the window may drop what the operator has typed.
+    bool ConfirmDiscardEdits() const;
 
 private:
     QPointer<QWidget> m_window;

@@ -6,6 +6,7 @@
 #include "reportpage.h"
 #include "scheduler/windows/databases.h"
 #include "shared/logging.h"
+#include "shared/tabstops.h"
 #include "shared/windows/help.h"
 #include "sitepage.h"
 #include "texts/scheduler/editor.h"
@@ -50,6 +51,7 @@ frmEvent::frmEvent(Schedule &schedule, const Files &files, QWidget *parent)
     for (Page *page : findChildren<Page *>()) connect(page, &Page::changed, this, &frmEvent::UpdateOKButton);
     connect(m_frequency, &FrequencyPage::needsAttention, this,
             [this] { m_tabs->setCurrentIndex(FrequencyTab); });
+    connect(m_tabs, &QTabWidget::currentChanged, this, [this] { SetTabStops(this); });
     new QShortcut(Qt::Key_F1, this, [this] { readHelp(helpPages[m_tabs->currentIndex()]); });
 }
 
@@ -106,6 +108,7 @@ bool frmEvent::LoadEvent(const KELTEvent &event) {
     m_type->setCurrentText(isOffered ? event.EventType : text(Text::TypeUnknown));
     if (typePage()) typePage()->load(event);
     m_loading = false;
+    SetTabStops(this);
 
     if (m_databaseReplaced) {
         showMessage(parentWidget(), text(Text::ReviewParameters), QMessageBox::Information,

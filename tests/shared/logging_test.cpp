@@ -2,10 +2,15 @@
 #include "platform/database/database.h"
 #include "platform/database/maintenance.h"
 #include "platform/system/files.h"
+#include "shared/tabstops.h"
 #include "tests/platform/scratch.h"
 
 #include <QDir>
 #include <QElapsedTimer>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QTabWidget>
+#include <QVBoxLayout>
 
 namespace {
 /// The rows of a table, each as its fields joined by "|".
@@ -96,4 +101,38 @@ TEST(PollLog, KeepsOneRowForEachSiteAndDay) {
                        " FROM SitePollLog WHERE Date = date('now', 'localtime')"),
               "0'1PPPnight.cmd; CMD_CAPTURE HFW; CMD_UPDATE_CARD HFW/002; only a comment");
     EXPECT_NE(errorOf([&] { LogPollStatus("001", "201", folder.path(""), "none.mdb", "", "P"); }), 0);
+}
+
+TEST(TabStops, FollowThePageThatShows) {
+    QWidget form;
+    auto *outside = new QLineEdit(&form);
+    outside->setFocusPolicy(Qt::ClickFocus);
+    auto *pages = new QTabWidget(&form);
+    QLineEdit *fields[2];
+    QRadioButton *options[2];
+    for (int i = 0; i < 2; ++i) {
+        auto *page = new QWidget;
+        auto *layout = new QVBoxLayout(page);
+        layout->addWidget(fields[i] = new QLineEdit);
+        pages->addTab(page, "");
+    }
+    for (QRadioButton *&option : options) pages->widget(0)->layout()->addWidget(option = new QRadioButton);
+    options[1]->setChecked(true);
+
+    const auto stops = [&] {
+        QString stops;
+        for (const QWidget *widget :
+             std::initializer_list<QWidget *>{outside, fields[0], fields[1], options[0], options[1]})
+            stops += widget->focusPolicy() & Qt::TabFocus ? 'x' : '-';
+        return stops;
+    };
+    SetTabStops(&form);
+    EXPECT_EQ(stops(), "-x--x");
+    pages->setCurrentIndex(1);
+    SetTabStops(&form);
+    EXPECT_EQ(stops(), "--x--");
+    fields[0]->hide();  // its page may show it at any time
+    pages->setCurrentIndex(0);
+    SetTabStops(&form);
+    EXPECT_EQ(stops(), "-x--x");
 }

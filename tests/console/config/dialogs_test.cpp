@@ -37,6 +37,14 @@ protected:
 using Prompts = DialogTest;
 }  // namespace
 
+TEST_F(Options, TheUseOfR410CardsInQuill2IsStoredAloneAlsoWithoutARow) {
+    SetR410CrdUsedInQul2(db, true);
+    EXPECT_EQ(rows("SELECT R410CrdUsedInQul2, UOM FROM SystemSettings"), "1|1");
+    db.execute("DELETE FROM SystemSettings");
+    SetR410CrdUsedInQul2(db, true);
+    EXPECT_TRUE(GetSystemSettings(db).R410CrdUsedInQul2);
+}
+
 TEST_F(Options, StoresEverythingOrNothing) {
     open<frmOptions>(db, settings, registry, nullptr);
     EXPECT_FALSE(enabled("CmdApply"));

@@ -203,3 +203,43 @@ TEST_F(Maintenance, CompactsAndRepairsUnlessAnotherProgramHasTheDatabaseOpen) {
     EXPECT_EQ(unused(), 0);
     EXPECT_EQ(siteIn(gDBPath), "North Yard");
 }
+
+TEST_F(Maintenance, MarksAnAccountAsDeleted) {
+    Database db = database();
+    const QString account = "7'7";
+    const struct {
+        int type;
+        bool onControllers;
+        QString account, card;  // Deleted, DelType, NumberOfCards; Deleted, StatCode, Update
+    } cases[] = {
+        {3, true, "1 3 0", "1 01 1"},
+        {1, true, "1 1 5", "1 01 1"},
+        {2, true, "1 2 5", "0 99 1"},
+        {3, false, "1 3 0", "0 01 0"},
+    };
+    for (const auto &[type, onControllers, accountAfter, cardAfter] : cases) {
+        db.execute("DELETE FROM Account");
+        db.execute("DELETE FROM AccountCard");
+        db.execute("INSERT INTO Account (AcctNum, NumberOfCards) VALUES (?, 5)", account);
+        db.execute("INSERT INTO AccountCard (AcctNum, StatCode) VALUES (?, '01')", account);
+        SystemSettingsFlags.UseAcctsOnSys = onControllers;
+        DeleteAnAccount(db, account, type, "99");
+        EXPECT_EQ(
+            db.value("SELECT Deleted || ' ' || DelType || ' ' || NumberOfCards FROM Account").toString(),
+            accountAfter);
+        EXPECT_EQ(
+            db.value("SELECT Deleted || ' ' || StatCode || ' ' || \"Update\" FROM AccountCard").toString(),
+            cardAfter);
+    }
+    EXPECT_EQ(logged, QStringList());
+
+    SystemSettingsFlags.UseAcctsOnSys = true;
+    DeleteAnAccount(db, account, 40000, "99");
+    EXPECT_EQ(logged.size(), 1) << "the account can't hold that type";
+    EXPECT_EQ(db.value("SELECT StatCode FROM AccountCard").toString(), "01");
+
+    db.execute("DELETE FROM AccountCard");
+    DeleteAnAccount(db, account, 1, "");
+    EXPECT_EQ(db.value("SELECT DelType FROM Account").toInt(), 1);
+    EXPECT_EQ(logged.size(), 2) << "its card is missing";
+}

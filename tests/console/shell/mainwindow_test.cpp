@@ -195,6 +195,32 @@ TEST_F(MainWindow, UsesAnotherDatabaseOnlyUnderItsUsualName) {
     }
 }
 
+TEST_F(MainWindow, HoldsAWindowWhileItsChildIsOpen) {
+    QWidget owner, child;
+    FrmAttributes ownerMy, childMy;
+    childMy.InWindowList = false;
+    ownerMy.GetMorePower(&owner);
+    childMy.GetMorePower(&child);
+    ownerMy.SetTheRelationShip(&child, childMy);
+    EXPECT_TRUE(child.isVisible() && !owner.isEnabled());
+    EXPECT_EQ(main->windowList().entries().size(), 1u) << "only the owner is listed";
+    childMy.DistroyThePower();
+    EXPECT_TRUE(!child.isVisible() && owner.isEnabled());
+    ownerMy.DistroyThePower();
+    EXPECT_TRUE(main->windowList().entries().empty());
+}
+
+TEST_F(MainWindow, AsksBeforeDiscardingOnlyWhereThereAreEdits) {
+    QMessageBox::StandardButton answer = QMessageBox::No;
+    const MessageAnswers answers([&](const ShownMessage &) { return answer; });
+    FrmAttributes My;
+    EXPECT_TRUE(My.ConfirmDiscardEdits());
+    My.HasUnsavedChanges = true;
+    EXPECT_FALSE(My.ConfirmDiscardEdits());
+    answer = QMessageBox::Yes;
+    EXPECT_TRUE(My.ConfirmDiscardEdits());
+}
+
 TEST_F(MainWindow, TakesTheOtherWindowsAlongWhenMinimised) {
     QWidget log;
     log.show();
