@@ -33,9 +33,14 @@ Conversion::~Conversion() = default;
 
 ImportResult Conversion::run(const std::function<ImportResult(Progress &)> &work) {
     ImportResult result;
-    if (m_showDialog) showInFront(m_dialog.get());
+    const auto convert = [&] { result = work(m_progress); };
     try {
-        runOnThread([&] { result = work(m_progress); }, m_progress, [this] { m_dialog->refresh(); });
+        if (m_showDialog) {
+            showInFront(m_dialog.get());
+            runOnThread(convert, m_progress, [this] { m_dialog->refresh(); });
+        } else {
+            runOnThread(convert);  // to its end: an event would count as failed, and not be run again
+        }
     } catch (const Error &error) {
         result = failed(error);
     } catch (const std::exception &exception) {
