@@ -23,6 +23,15 @@ static bool isPlainField(const QWidget *widget) {
            qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QAbstractButton *>(widget);
 }
 
+/// An access key presses its button a moment later, when a box may have opened over the window.
+static bool isBlocked(const QWidget *button) {
+    const QWidget *modal = QApplication::activeModalWidget();
+    if (!modal || modal->windowModality() != Qt::ApplicationModal) return false;
+    for (const QWidget *widget = button; widget; widget = widget->parentWidget())
+        if (widget == modal) return false;
+    return true;
+}
+
 Fields::Fields(QWidget *page) : QObject(page) {}
 
 void Fields::add(const Control &control) {
@@ -37,6 +46,7 @@ void Fields::add(const Control &control) {
 void Fields::add(QAbstractButton *button, std::function<void()> pressed, bool skipsChecks) {
     button->installEventFilter(this);
     connect(button, &QAbstractButton::clicked, this, [this, button, pressed, skipsChecks] {
+        if (isBlocked(button)) return;
         const Operation operation;
         // An access key presses a button without taking the focus from the field.
         const Entry *from = find(QApplication::focusWidget());

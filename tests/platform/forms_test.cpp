@@ -134,6 +134,16 @@ TEST(Operation, KeepsWhatWouldDisturbItWaiting) {
     EXPECT_TRUE(waitUntil([&] { return done == "ab"; }, 5000));
 }
 
+TEST(Form, DropsAPressThatComesAfterABoxHasOpened) {
+    int presses = 0;
+    TestForm form(button("cmdNew", "&New", [&] { ++presses; }));
+    auto *cmdNew = form.control<QPushButton>("cmdNew");
+    QObject::connect(cmdNew, &QPushButton::clicked, [] { QApplication::activeModalWidget()->close(); });
+    cmdNew->animateClick();  // as its access key does
+    showMessage(&form, "Delete this record?");
+    EXPECT_EQ(presses, 0);
+}
+
 TEST(Windows, OutliveTheBoxThatStandsOnThem) {
     const QPointer<TestForm> form = new TestForm(textField("txt", "Text:", 4));
     form->setAttribute(Qt::WA_DeleteOnClose);

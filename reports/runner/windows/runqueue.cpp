@@ -96,7 +96,10 @@ void RunQueue::finish(std::optional<Error> failure) {
     const auto [run, done] = m_runs.front();
     const Pages pages = m_job->pages();
     m_job.reset();
-    m_progress.reset();
+    if (QProgressDialog *notice = m_progress.release()) {
+        notice->reset();        // hides it, or keeps it from showing
+        notice->deleteLater();  // a box may stand on it
+    }
 
     if (!failure && pages.count() == 0) failure = Error(Run::NoData, text(Text::NoDataReply));
     if (failure)
