@@ -12,6 +12,25 @@ Value stored(const Recordset &transaction, const char *field) {
 bool isChanged(Recordset &transaction, const char *field) {
     return transaction[field].toString() != stored(transaction, field).toString();
 }
+
+/// The second card, unless there is none or the vehicle's was read first.
+Value odometerCard(const Database &db, const Value &first, const Value &second) {
+    const auto isVehicles = [&](const Value &card) {
+        return !db.value("SELECT 1 FROM Card WHERE CardNumber = ? AND CardType = 'V'", card).isNull();
+    };
+    return second.isEmpty() || (isVehicles(first) && !isVehicles(second)) ? first : second;
+}
+
+enum Side { Earlier, Later };
+
+/// The statement for the nearest fuelling of card ?1 on one side of date ?2.
+QString makeDue(Side side) {
+    return QString(
+               "UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, ODReason = NULL"
+               " WHERE ODReason NOT NULL AND rowid = (SELECT rowid FROM Transactions"
+               " WHERE (Card1 = ?1 OR Card2 = ?1) AND ifnull(ODReason, 0) IN (0, 5, 6) AND %1 LIMIT 1)")
+        .arg(side == Later ? "Date > ?2 ORDER BY Date" : "Date < ?2 ORDER BY Date DESC");
+}
 }  // namespace
 
 void markForEconomy(Database db, Recordset &transaction) {
@@ -27,7 +46,11 @@ void markForEconomy(Database db, Recordset &transaction) {
     const bool isFuel =
         db.value("SELECT 1 FROM Products WHERE ProdId = ? AND NOT AffectsMPG", transaction["ProdId"])
             .isNull();
-    if (isFuel && isDoubted) return;  // that is mended among the bad odometers
+    if (isFuel && isDoubted) {  // that is mended among the bad odometers; its fuel counts for the next one
+        db.execute(makeDue(Later), odometerCard(db, transaction["Card1"], transaction["Card2"]),
+                   transaction["Date"]);
+        return;
+    }
     transaction["BadOd"] = false;
     transaction["ODReason"] = isFuel ? Value() : Value(NoFuel);
     transaction["MPG"] = nullptr;
@@ -35,16 +58,11 @@ void markForEconomy(Database db, Recordset &transaction) {
 }
 
 void markNeighboursForEconomy(Database db, const Recordset &transaction) {
-    const char *card = stored(transaction, "Card2").isEmpty() ? "Card1" : "Card2";
-    const QString makeDue = QString(
-        "UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, ODReason = NULL"
-        " WHERE ODReason NOT NULL AND rowid = (SELECT rowid FROM Transactions"
-        " WHERE %1 = ?1 AND Date %2 ?2 AND ifnull(ODReason, 0) IN (0, 5, 6) ORDER BY Date %3 LIMIT 1)");
-    const Value number = stored(transaction, card), date = stored(transaction, "Date");
-    db.execute(makeDue.arg(card, ">", "ASC"), number, date);
+    const Value card = odometerCard(db, stored(transaction, "Card1"), stored(transaction, "Card2"));
+    const Value date = stored(transaction, "Date");
+    db.execute(makeDue(Later), card, date);
     // One at the same reading has handed its distance to this one.
-    db.execute(makeDue.arg(card, "<", "DESC") + " AND Odometer = ?3", number, date,
-               stored(transaction, "Odometer"));
+    db.execute(makeDue(Earlier) + " AND Odometer = ?3", card, date, stored(transaction, "Odometer"));
 }
 
 }  // namespace console

@@ -52,10 +52,12 @@ Fleet::Account *Fleet::account(const QString &number) {
     return &account;
 }
 
-/// The card that stands for the vehicle: the second where it is on file, else the first.
+/// The card that stands for the vehicle: the second where it is on file, unless the vehicle's was read first.
 Fleet::Card *Fleet::usedCard(const QString &card1, const QString &card2) {
-    Card *card = find(card2);
-    return card ? card : find(card1);
+    Card *first = find(card1), *second = find(card2);
+    const auto isVehicles = [](const Card *card) { return card && card->cardType == "V"; };
+    if (!second || (isVehicles(first) && !isVehicles(second))) return first;
+    return second;
 }
 
 QString Fleet::GetAcctNumByQul2Acct(const QString &qul2Acct) {
@@ -112,8 +114,8 @@ void Fleet::UpdateAccountLastDate(const QString &number, const Moment &date) {
 bool Fleet::IsMPGReasonable(double mpg, const QString &card1, const QString &card2, bool checkEstimate) {
     if (!(mpg > 0)) return false;
     if (!checkEstimate) return true;
-    if (CardExists(card2)) return MPGWithinCardRange(mpg, card2);
-    return CardExists(card1) && MPGWithinCardRange(mpg, card1);
+    const Card *card = usedCard(card1, card2);
+    return card && MPGWithinCardRange(mpg, card == find(card1) ? card1 : card2);
 }
 
 bool Fleet::MPGWithinCardRange(double mpg, const QString &number) {

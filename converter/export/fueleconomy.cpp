@@ -21,21 +21,63 @@ constexpr char TakeBack[] =
     "UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, ODReason = NULL WHERE ODReason IN (0, 5, 6) "
     "AND ";
 
-constexpr char Columns[] = "Date, Card1, Card2, Odometer, Qty, BadOd, ODReason";
-enum Column { Date, Card1, Card2, Odometer, Qty, BadOd, ODReason, Id, IsDue };
+constexpr char Columns[] = "Date, Card1, Card2, DrvrName, VehcName, Odometer, Qty, BadOd, ODReason";
+enum Column { Date, Card1, Card2, Name1, Name2, Odometer, Qty, BadOd, ODReason, Id, IsDue };
 
 QByteArrayView bytes(QUtf8StringView text) {
     return {text.data(), text.size()};
 }
 
-/// What is kept for a card, in any case of its letters; nothing without a card.
+/// Keeps something for each card, apart for its uses by a person and by a vehicle.
 template <class Kept>
-Kept *ofCard(std::unordered_map<std::string, Kept> &cards, QUtf8StringView card) {
-    if (card.isEmpty()) return nullptr;
-    std::string key(card.data(), card.size());
-    for (char &character : key) character = char(std::toupper(uchar(character)));
-    return &cards[key];
-}
+class ByCard {
+public:
+    /// For the cards of one fuelling; nullptr without such a card.
+    struct Pair {
+        Kept *person, *vehicle;
+
+        Kept *ofOdometer() const { return vehicle ? vehicle : person; }
+    };
+
+    explicit ByCard(const Database &db) {
+        for (const Row &row :
+             db.read("SELECT CardNumber, CardType = 'V', CardType = 'D', ShortName FROM Card"))
+            if (Card *card = find(row.text(0)))
+                *card = {row[1].toBool(), row[2].toBool(), bytes(row.text(3)).toByteArray()};
+    }
+
+    Pair of(const Row &row) {
+        Card *first = find(row.text(Card1)), *second = find(row.text(Card2));
+        if (isVehicleFirst(first, second, row)) std::swap(first, second);
+        return {first ? &first->asPerson : nullptr, second ? &second->asVehicle : nullptr};
+    }
+
+private:
+    struct Card {
+        bool isVehicles = false, isDrivers = false;
+        QByteArray shortName = {};
+        Kept asPerson = {}, asVehicle = {};
+    };
+
+    /// In any case of its letters.
+    Card *find(QUtf8StringView number) {
+        if (number.isEmpty()) return nullptr;
+        std::string key(number.data(), number.size());
+        for (char &character : key) character = char(std::toupper(uchar(character)));
+        return &m_cards[key];
+    }
+
+    /// Numbers are given out again, so a driver's card counts only under the name that the fuelling has kept.
+    static bool isVehicleFirst(const Card *first, const Card *second, const Row &row) {
+        if (!first || (second && second->isVehicles)) return false;
+        const auto drove = [&](const Card *card, Column name) {
+            return card && card->isDrivers && !row.isNull(name) && bytes(row.text(name)) == card->shortName;
+        };
+        return first->isVehicles || (drove(second, Name2) && !drove(first, Name1));
+    }
+
+    std::unordered_map<std::string, Card> m_cards;
+};
 
 std::vector<Value> bounds(const std::optional<Period> &period) {
     if (!period) return {nullptr, nullptr};
@@ -137,28 +179,36 @@ private:
 
 /// A late receipt or a mended entry changes the distance of the vehicle's next fuelling, which is
 /// calculated already. That one becomes due too, before anything is calculated, so no cancel loses it.
+/// A fuelling whose odometer the import doubts is never due, but its fuel counts: it is new as long as
+/// none that was stored after it is calculated.
 void takeBackFollowers(const QString &database) {
     Database db = Workspace().open(database);
-    Value firstDue, lastCalculated;
-    for (const Row &row : db.read("SELECT min(Date) FILTER (WHERE ODReason IS NULL),"
-                                  " max(Date) FILTER (WHERE ODReason IN (0, 5, 6)) FROM Transactions")) {
-        firstDue = row[0];
-        lastCalculated = row[1];
+    Value lastCalculated;
+    qint64 newestCalculated = 0;
+    for (const Row &row :
+         db.read("SELECT max(Date), max(rowid) FROM Transactions WHERE ODReason IN (0, 5, 6)")) {
+        lastCalculated = row[0];
+        newestCalculated = row[1].toLongLong();
     }
+    if (lastCalculated.isNull()) return;
+    const QString isNew = "(ODReason IS NULL OR rowid > ?1)";
+    const Value firstNew =
+        db.value("SELECT min(Date) FROM Transactions NOT INDEXED WHERE ODReason IS NOT -1 AND " + isNew,
+                 newestCalculated);
 
-    std::unordered_map<std::string, Followers> firstCards, secondCards;
+    ByCard<Followers> cards(db);
     QStringList stale;
-    for (const Row &row : db.read(QString("SELECT %1, rowid FROM Transactions"
-                                          " WHERE Date BETWEEN ? AND ? AND ODReason IS NOT -1 ORDER BY Date")
-                                      .arg(Columns),
-                                  firstDue, lastCalculated)) {
+    for (const Row &row :
+         db.read(QString("SELECT %1, rowid, %2 FROM Transactions"
+                         " WHERE Date BETWEEN ?2 AND ?3 AND ODReason IS NOT -1 ORDER BY Date")
+                     .arg(Columns, isNew),
+                 newestCalculated, firstNew, lastCalculated)) {
         const Reading reading = readingOf(row);
-        Followers *first = ofCard(firstCards, row.text(Card1)),
-                  *second = ofCard(secondCards, row.text(Card2));
-        if (row.isNull(ODReason)) {
-            for (Followers *followers : {first, second})
+        const auto pair = cards.of(row);
+        if (row.number(IsDue)) {
+            for (Followers *followers : {pair.person, pair.vehicle})
                 if (followers) followers->beginAt(reading);
-        } else if (Followers *own = second ? second : first; own && own->include(reading)) {
+        } else if (Followers *own = pair.ofOdometer(); own && own->include(reading)) {
             stale += QString::number(reading.id);
         }
     }
@@ -207,7 +257,8 @@ public:
     explicit Calculation(const QString &database)
         : m_db(m_writing.open(database)),
           m_fleet(m_db),
-          m_checksEstimate(GetSystemSettings(m_db).BadOd_EstMPG) {}
+          m_checksEstimate(GetSystemSettings(m_db).BadOd_EstMPG),
+          m_cards(m_db) {}
 
     void run(Fuellings &fuellings, Progress &progress);
 
@@ -220,7 +271,7 @@ private:
     Database m_db;
     Fleet m_fleet;
     const bool m_checksEstimate;
-    std::unordered_map<std::string, History> m_firstCards, m_secondCards;
+    ByCard<History> m_cards;
     QByteArray m_moment;
     std::vector<std::pair<History *, Reading>> m_ofThisMoment;  // they don't see each other
 };
@@ -273,13 +324,12 @@ void Calculation::run(Fuellings &fuellings, Progress &progress) {
         const Row &row = *next;
         beginMoment(bytes(row.text(Date)));
         Reading reading = readingOf(row);
-        History *first = ofCard(m_firstCards, row.text(Card1)),
-                *second = ofCard(m_secondCards, row.text(Card2));
+        const auto pair = m_cards.of(row);
         if (row.number(IsDue)) {
-            calculate(reading, second ? second : first, row);
+            calculate(reading, pair.ofOdometer(), row);
             progress.advance(progress.value() + 1);
         }
-        for (History *history : {first, second})
+        for (History *history : {pair.person, pair.vehicle})
             if (history && !m_moment.isEmpty()) m_ofThisMoment.push_back({history, reading});
         turns.giveWay();
     }

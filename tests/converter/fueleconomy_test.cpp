@@ -89,6 +89,9 @@ TEST_F(FuelEconomy, TakesAgainWhatFollowsALateOrMendedFuelling) {
         {"past no entry, and the same reading twice",
          {start, late, done(3, ""), done(4, "1400"), done(5, "1400"), done(6, "1500")},
          "//0 10.0/100/0 /0/0 /0/0 10.0/300/0 //0"},
+        {"behind one that the import doubts",
+         {start, done(3, "1300"), done(4, "1400"), fuelling(2, "1111", 5, "1, 3")},
+         "//0 20.0/300/0 //0 //3!"},
         {"no longer backwards", {start, late, fuelling(3, "1300", 10, "1, 6")}, "//0 10.0/100/0 20.0/200/0"},
     };
     for (const auto &[name, fuellings, expected] : cases) {
@@ -96,6 +99,24 @@ TEST_F(FuelEconomy, TakesAgainWhatFollowsALateOrMendedFuelling) {
         EXPECT_EQ(calculate(), 0) << name;
         EXPECT_EQ(results(), expected) << name;
     }
+}
+
+TEST_F(FuelEconomy, FollowsTheVehicleWhereverItsCardStands) {
+    db.open().execute("DELETE FROM Card");
+    db.open().execute(
+        "INSERT INTO Card (CardNumber, CardType, ShortName, EstMPG, MPGRange)"
+        " VALUES ('1001', 'D', 'RIVERA', 5, 1), ('2001', 'V', 'TRUCK', 20, 1)");
+    db.open().execute("UPDATE SystemSettings SET BadOd_EstMPG = TRUE");
+    const auto with = [](const char *cards, int day, const char *odometer) {
+        return fuelling(day, odometer, 10, "0, NULL", cards);
+    };
+    fill(QStringList{fuelling(1, "1000", 9), with("'2001', '1001'", 2, "1200"),
+                     with("'2001', NULL", 3, "1400"), fuelling(4, "1600", 10),
+                     with("'gone', '1001'", 5, "70"), with("'1001', 'gone'", 6, "120")}
+             .join(','));
+    db.open().execute("UPDATE Transactions SET VehcName = 'RIVERA' WHERE Card2 = '1001'");
+    EXPECT_EQ(calculate(), 0);
+    EXPECT_EQ(results(), "/0/0 20.0/200/0 20.0/200/0 20.0/200/0 /0/0 5.0/50/0");
 }
 
 TEST_F(FuelEconomy, ReachesBackIntoTheArchive) {

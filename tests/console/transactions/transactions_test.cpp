@@ -288,6 +288,19 @@ TEST_F(Transactions, CancelLeadsToWhereTheModeGoesOn) {
     }
 }
 
+TEST_F(Transactions, ADeletedFuellingMakesTheVehiclesNeighboursDue) {
+    database().execute("DELETE FROM Transactions");
+    database().execute(
+        "INSERT INTO Transactions (SiteID, TransNum, Date, Card1, Card2, Odometer, ODReason)"
+        " SELECT '001', column1, '2026-03-0' || column1, column2, column3, column4, 0 FROM (VALUES"
+        " (1, '1001', '2001', '200'), (2, '2001', '1001', '200'), (3, '1001', '2002', '70'),"
+        " (4, '2001', NULL, '300'), (5, '1001', '2001', '400'))");
+    run(Command::mnuEditTrans);
+    choose(listed().split(' ').indexOf("2"));
+    click("transCmdDelete");
+    EXPECT_EQ(row("TransNum, ODReason", "Transactions ORDER BY Date"), "1||3|0|4||5|0");
+}
+
 TEST_F(Transactions, ABadOdometerIsCorrectedWhenItsModeIsLeft) {
     run(Command::mnuEditOdom);
     enter("transTxtOdom", "50-123");
