@@ -43,19 +43,21 @@ public:
         for (const Row &row :
              db.read("SELECT CardNumber, CardType = 'V', CardType = 'D', ShortName FROM Card"))
             if (Card *card = find(row.text(0)))
-                *card = {row[1].toBool(), row[2].toBool(), bytes(row.text(3)).toByteArray()};
+                *card = {true, row[1].toBool(), row[2].toBool(), bytes(row.text(3)).toByteArray()};
     }
 
     Pair of(const Row &row) {
         Card *first = find(row.text(Card1)), *second = find(row.text(Card2));
         if (isVehicleFirst(first, second, row)) std::swap(first, second);
+        if (second && !second->isOnFile) second->wasVehicles = true;
         return {first ? &first->asPerson : nullptr, second ? &second->asVehicle : nullptr};
     }
 
 private:
     struct Card {
-        bool isVehicles = false, isDrivers = false;
+        bool isOnFile = false, isVehicles = false, isDrivers = false;
         QByteArray shortName = {};
+        bool wasVehicles = false;  // a deleted card, as its fuellings so far tell
         Kept asPerson = {}, asVehicle = {};
     };
 
@@ -70,8 +72,9 @@ private:
     /// Numbers are given out again, so a driver's card counts only under the name that the fuelling has kept.
     static bool isVehicleFirst(const Card *first, const Card *second, const Row &row) {
         if (!first || (second && second->isVehicles)) return false;
+        if (!second) return first->isVehicles || first->wasVehicles;
         const auto drove = [&](const Card *card, Column name) {
-            return card && card->isDrivers && !row.isNull(name) && bytes(row.text(name)) == card->shortName;
+            return card->isDrivers && !row.isNull(name) && bytes(row.text(name)) == card->shortName;
         };
         return first->isVehicles || (drove(second, Name2) && !drove(first, Name1));
     }

@@ -112,11 +112,12 @@ TEST_F(FuelEconomy, FollowsTheVehicleWhereverItsCardStands) {
     };
     fill(QStringList{fuelling(1, "1000", 9), with("'2001', '1001'", 2, "1200"),
                      with("'2001', NULL", 3, "1400"), fuelling(4, "1600", 10),
-                     with("'gone', '1001'", 5, "70"), with("'1001', 'gone'", 6, "120")}
+                     with("'gone', '1001'", 5, "70"), with("'1001', 'gone'", 6, "120"),
+                     with("'gone', NULL", 7, "170")}
              .join(','));
     db.open().execute("UPDATE Transactions SET VehcName = 'RIVERA' WHERE Card2 = '1001'");
     EXPECT_EQ(calculate(), 0);
-    EXPECT_EQ(results(), "/0/0 20.0/200/0 20.0/200/0 20.0/200/0 /0/0 5.0/50/0");
+    EXPECT_EQ(results(), "/0/0 20.0/200/0 20.0/200/0 20.0/200/0 /0/0 5.0/50/0 /50/5!");
 }
 
 TEST_F(FuelEconomy, ReachesBackIntoTheArchive) {
