@@ -16,7 +16,8 @@ namespace {
 constexpr auto blockEnd = "***END***";
 
 ImportSummary::Type captureType(const ImportJob &job) {
-    return job.TxtFileName.contains("R410") ? ImportSummary::R410 : ImportSummary::LetterCoded;
+    const bool isOfR410 = job.TxtFileName.contains("R410", Qt::CaseInsensitive);
+    return isOfR410 ? ImportSummary::R410 : ImportSummary::LetterCoded;
 }
 
 Moment momentOf(const QDateTime &time) {

@@ -1,4 +1,5 @@
 #include "domain/archive.h"
+#include "domain/exchangefiles.h"
 #include "fleetdatabase.h"
 #include "platform/database/bulk.h"
 #include "platform/system/files.h"
@@ -294,7 +295,10 @@ TEST(CaptureImport, PassesOverAMillionBlankLines) {
 TEST(CaptureImport, RecordsThatThereWasNothingToImport) {
     const FleetDatabase db;
     Progress progress;
-    EXPECT_EQ(ImportTransactions(db.job("R410.TRN"), progress).errNumber, 0);
-    EXPECT_EQ(db.row(lastSummary), "2|0|0|0|0|0");
+    for (const auto &[file, summary] :
+         {std::pair(ExchangeFile::R410Capture, "2|0|0|0|0|0"), {ExchangeFile::R7300Capture, "1|0|0|0|0|0"}}) {
+        EXPECT_EQ(ImportTransactions(db.job(file), progress).errNumber, 0);
+        EXPECT_EQ(db.row(lastSummary), summary);
+    }
     EXPECT_TRUE(db.log().contains("OK, but... nothing to import, file does not exist!"));
 }
