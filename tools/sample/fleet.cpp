@@ -1,14 +1,12 @@
 #include "fleet.h"
 
-#include "domain/controllers.h"
-
 namespace sample {
 
 namespace {
 constexpr double reorderLevel = 0.4, filledLevel = 0.9;  // of a tank's capacity
 
 simsite::Setup setupOf(const Depot &depot) {
-    const bool isR410 = depot.system == SystemCode::R410;
+    const bool isR410 = depot.isR410();
     simsite::Setup setup{.model = isR410 ? simsite::Setup::R410 : simsite::Setup::R7300,
                          .siteId = depot.id,
                          .passwords = {"sample"},
@@ -49,7 +47,7 @@ Station::Station(const Depot &depot, const simsite::Setup &setup)
       setup(setup),
       site(setup),
       phone(site.listen()),
-      gaugePhone(depot.gaugeHasOwnLine ? site.listen(simsite::Site::Gauge) : QString()) {}
+      gaugePhone(depot.isR410() ? site.listen(simsite::Site::Gauge) : QString()) {}
 
 Fleet::Fleet(quint32 seed) : m_random(seed) {
     for (const Depot &depot : depots) stations.emplace_back(depot, setupOf(depot));

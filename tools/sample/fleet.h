@@ -16,7 +16,7 @@ struct Station {
     const QString id;  // "001"
     const simsite::Setup setup;
     simsite::Site site;
-    const QString phone, gaugePhone;  // none of a gauge behind the controller
+    const QString phone, gaugePhone;  // none of the gauge behind the R7300
 };
 
 /// The sample fleet at work: its vehicles drive, and fuel at its sites.

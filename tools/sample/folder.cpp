@@ -7,7 +7,7 @@
 
 namespace sample {
 
-QString makeDataFolder(const QString &folder) {
+static QString makeDataFolder(const QString &folder) {
     QProcess newfolder;
     newfolder.start(programFolder() + "newfolder", {folder});
     if (!newfolder.waitForFinished(-1) || newfolder.exitCode() != 0)

@@ -1,7 +1,11 @@
 #include "records.h"
 
 #include "addrow.h"
+#include "console/accounts/accountrecords.h"
+#include "console/cards/cardrecords.h"
+#include "console/sites/siterecords.h"
 #include "domain/connectrequest.h"
+#include "domain/systemsettings.h"
 #include "platform/database/schematext.h"
 
 namespace sample {
@@ -25,7 +29,6 @@ void writeSite(Database &db, const Station &station) {
     addRow(db, "Site",
            {{"SiteId", station.id},
             {"Name", depot.name},
-            {"ShortName", depot.shortName},
             {"Address1", depot.address},
             {"City", depot.city},
             {"State", "OR"},
@@ -38,8 +41,7 @@ void writeSite(Database &db, const Station &station) {
     addRow(db, "SiteGauge",
            {{"SiteID", station.id},
             {"GaugeType", db.value("SELECT GID FROM GaugeTypes WHERE Gauge = 'TLS-350 Compatible'")},
-            {"ConnectMethod",
-             int(depot.gaugeHasOwnLine ? ConnectRequest::OwnPhone : ConnectRequest::Passthrough)},
+            {"ConnectMethod", int(depot.isR410() ? ConnectRequest::OwnPhone : ConnectRequest::Passthrough)},
             {"GaugePhone", station.gaugePhone},
             {"Port", "1"},
             {"Baud", "9600"},
@@ -51,7 +53,8 @@ void writeSite(Database &db, const Station &station) {
                {{"SiteId", station.id},
                 {"TankId", QString::number(tank.number)},
                 {"ProdId", padded(tank.product, 2)},
-                {"Ttype", 0}});
+                {"Ttype", 0},
+                {"LGGrp", "1"}});
     for (const simsite::Pump &pump : station.setup.pumps)
         addRow(db, "SitePumps",
                {{"SiteId", station.id},
@@ -59,13 +62,12 @@ void writeSite(Database &db, const Station &station) {
                 {"Hose1", QString::number(pump.tank)}});
 }
 
-void writeAccount(Database &db, const Department &department) {
+void writeAccount(Database &db, const SystemSettings &settings, const Department &department) {
     const QString number = padded(department.number, 4);
     addRow(db, "Account",
            {{"AcctNum", number},
             {"Qul2Acct", number},
             {"Name", department.name},
-            {"ShortName", department.shortName},
             {"ContName", department.contact},
             {"Address1", department.address},
             {"City", "Mill Valley"},
@@ -74,63 +76,64 @@ void writeAccount(Database &db, const Department &department) {
             {"Phone", "541-555-01" + QString::number(department.number + 1)},
             {"EMail", QString(department.shortName).toLower() + "@millvalley.example"},
             {"OpenDate", QDate::currentDate().addMonths(-department.number)}});
-    addRow(db, "AccountCard",
-           {{"AcctNum", number}, {"StatCode", "00"}, {"ProdRestrictCode", "00"}, {"QtyRestrictCode", "00"}});
+    console::addAccountCard(db, number, settings);
 }
 
-/// Every card runs out at the end of a month: this one, or one of the next two years.
+using Entries = std::vector<std::pair<const char *, Value>>;
+
+Entries entriesOf(const Driver &driver) {
+    return {{"Pin", pinOf(driver.card)}, {"StatCode", driver.status}};
+}
+
+Entries entriesOf(const Vehicle &vehicle) {
+    Entries entries = {{"ProdRestrictCode", vehicle.product == Diesel ? "03" : "01"},
+                       {"OdomEntry", vehicle.odometer > 0},
+                       {"Odometer", QString::number(vehicle.odometer)},
+                       {"EstMPG", vehicle.mpg},
+                       {"MPGRange", (vehicle.mpg + 2) / 3}};
+    if (vehicle.type == Single) entries.emplace_back("Pin", pinOf(vehicle.card));
+    if (depots[vehicle.depot - 1].isR410()) return entries;
+
+    // No window sets these: they came with the R7300's card file.
+    const QDate month = QDate::currentDate().addMonths(QString(vehicle.card).toInt() % 8 * 3);
+    entries.emplace_back("ExpDate", month.addDays(month.daysInMonth() - month.day()));
+    if (*vehicle.prompts) entries.emplace_back("PromptSeq", vehicle.prompts);
+    return entries;
+}
+
 template <class Holder>
-void writeCard(Database &db, const Holder &holder, std::vector<std::pair<QString, Value>> fields) {
-    const QDate month = QDate::currentDate().addMonths(QString(holder.card).toInt() * 5 % 24);
-    fields.insert(fields.end(), {{"CardNumber", holder.card},
-                                 {"Name", holder.name},
-                                 {"ShortName", holder.shortName},
-                                 {"AcctNum", holder.account ? padded(holder.account, 4) : QString()},
-                                 {"ExpDate", month.addDays(month.daysInMonth() - month.day())},
-                                 {"QtyRestrictCode", "00"},
-                                 {"ReasonCode", "00"},
-                                 {"DailyAlloc", "0"},
-                                 {"MonthAlloc", "0"},
-                                 {"Update", true}});
-    addRow(db, "Card", fields);
+void writeCard(Database &db, const SystemSettings &settings, const Holder &holder, const char *type) {
+    const console::CardFilter filter{holder.account ? padded(holder.account, 4) : QString(), type};
+    Recordset card = console::openCards(db, filter);
+    card.add();
+    console::cardTabLoadCardDefault(db, card, filter, settings);
+    card["CardNumber"] = holder.card;
+    card["Name"] = holder.name;
+    card["ShortName"] = holder.shortName;
+    for (const auto &[field, value] : entriesOf(holder)) card[field] = value;
+    console::countNewCard(db, *filter.account);
+    card.update();
 }
 }  // namespace
 
 void writeSites(Database db, const Fleet &fleet) {
     Transaction transaction(db);
     db.execute("UPDATE UserStrings SET CompanyName = 'City of Mill Valley'");
-    db.execute("UPDATE SystemSettings SET AnyMulti = TRUE, AnyBank = TRUE");
     build(db, provider);
     for (const Station &station : fleet.stations) writeSite(db, station);
     build(db, employees);
+    SystemSettings settings = GetSystemSettings(db);
+    console::SiteUpdateSysSettings(db, settings);
     transaction.commit();
 }
 
 void writeCards(Database db) {
     Transaction transaction(db);
-    db.execute("UPDATE SystemSettings SET UseAcctsOnSys = FALSE");  // these accounts are known only here
-    for (const Department &department : departments) writeAccount(db, department);
-    for (const Driver &driver : drivers)
-        writeCard(db, driver,
-                  {{"CardType", "D"},
-                   {"Pin", pinOf(driver.card)},
-                   {"StatCode", driver.status},
-                   {"ProdRestrictCode", "00"},
-                   {"EstMPG", 0},
-                   {"MPGRange", 0}});
+    const SystemSettings settings = GetSystemSettings(db);
+    for (const Department &department : departments) writeAccount(db, settings, department);
+    for (const Driver &driver : drivers) writeCard(db, settings, driver, "D");
     for (const Vehicle &vehicle : vehicles)
-        writeCard(db, vehicle,
-                  {{"CardType", vehicle.type == Single ? "S" : "V"},
-                   {"Pin", vehicle.type == Single ? pinOf(vehicle.card) : QString()},
-                   {"StatCode", "00"},
-                   {"ProdRestrictCode", vehicle.product == Diesel ? "03" : "01"},
-                   {"OdomEntry", vehicle.odometer > 0},
-                   {"Odometer", QString::number(vehicle.odometer)},
-                   {"EstMPG", vehicle.mpg},
-                   {"MPGRange", (vehicle.mpg + 2) / 3},
-                   {"PromptSeq", vehicle.prompts}});
-    db.execute(
-        "UPDATE Account SET NumberOfCards = (SELECT count(*) FROM Card WHERE AcctNum = Account.AcctNum)");
+        writeCard(db, settings, vehicle, vehicle.type == Single ? "S" : "V");
     transaction.commit();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "domain/controllers.h"
 #include "tools/simsite/setup.h"
 
 /// Who and what the sample fleet is. All of it is made up.
@@ -9,19 +10,20 @@ inline constexpr int Unleaded = 1, Diesel = 4;  // of the table Products
 
 struct Depot {
     int id;
-    const char *name, *shortName, *address, *city, *zipCode;
-    int system;  // of the table SystemTypes
-    bool gaugeHasOwnLine;
+    const char *name, *address, *city, *zipCode;
+    int system = SystemCode::R410;  // of the table SystemTypes
+
+    bool isR410() const { return system == SystemCode::R410; }
 };
 inline constexpr Depot depots[] = {
-    {1, "North Yard", "North", "400 Quarry Lane", "Mill Valley", "97010", 5, true},
-    {2, "Harbor Depot", "Harbor", "7 Pier Street", "Alder Bay", "97001", 1, false},
-    {3, "Transit Center", "Transit", "2150 Orchard Road", "Mill Valley", "97012", 4, false},
+    {1, "North Yard", "400 Quarry Lane", "Mill Valley", "97010"},
+    {2, "Harbor Depot", "7 Pier Street", "Alder Bay", "97001"},
+    {3, "Transit Center", "2150 Orchard Road", "Mill Valley", "97012", 4},  // with bank cards and prompts
 };
 
 struct Department {
     int number;
-    const char *name, *shortName, *contact, *address;
+    const char *name, *shortName, *contact, *address;  // only the R7300 knows the short name
 };
 inline constexpr Department departments[] = {
     {10, "Public Works", "WORKS", "Alice Rivera", "12 Civic Plaza"},
