@@ -118,10 +118,22 @@ void SiteController::poll(Operation &operation) {
     if (list.size() < headerLength()) throw Error(ERR_NO_HEADER, "The transactions have no header");
     if (taken.isEmpty()) return;
     keep();
-    releaseUpTo(list.last(), m_words.confirm, "confirm");
-    if (operation.field(2) != "Y") return;
+    if (operation.field(2) == "Y")
+        clearUpTo(list.last());
+    else
+        releaseUpTo(list.last(), m_words.confirm, "confirm");
+}
+
+/// Clearing confirms too. Were it a second step, a call lost in between would leave transactions in the
+/// controller until a newer one is cleared.
+void SiteController::clearUpTo(const QByteArray &record) {
     m_host.showProgress("Clearing transactions");
-    releaseUpTo(list.last(), m_words.clear, "clear");
+    try {
+        releaseUpTo(record, m_words.clear, "clear");
+    } catch (const Error &error) {
+        if (error.number() == ERR_NETWORK_TRANSACTIONS) releaseUpTo(record, m_words.confirm, "confirm");
+        throw;
+    }
 }
 
 /// Tells the controller that the transactions up to this one are on our disk.

@@ -40,6 +40,7 @@ private:
     void logOn(const ConnectRequest &request);
     void logOff();
     void poll(Operation &operation);
+    void clearUpTo(const QByteArray &record);
     void releaseUpTo(const QByteArray &record, const QByteArray &command, const QString &verb);
     void backUpSystem(Operation &operation);
     void restoreSystem(Operation &operation);
