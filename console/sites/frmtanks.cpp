@@ -111,6 +111,10 @@ void frmTanks::showTank() {
     const auto value = [&](const char *field) {  // nothing without a tank, or when somebody has deleted it
         return tank.editMode() == Recordset::NoEdit ? Value() : Value(tank[field]);
     };
+    if (!m_editing) {
+        m_number->clear();
+        m_number->addItem(value("TankID").toString());
+    }
     const int type = value("Ttype").toInt();
     m_type->setCurrentIndex(type >= 0 && type < m_type->count() ? type : 0);
     arrangeForType();

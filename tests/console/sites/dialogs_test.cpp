@@ -202,6 +202,7 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
     EXPECT_EQ(value("SELECT TankID FROM SiteTankInventory"), "32");
     press("CmdDelete");
     EXPECT_EQ(value("SELECT count(*) FROM SiteTankInventory"), 0);
+    EXPECT_EQ(shown("cboTankId"), "10");
     EXPECT_EQ(value("SELECT count(*) FROM SiteTanks"), 3);
 
     press("cmdNew");
