@@ -185,11 +185,6 @@ bool frmMain::mayLeaveOthers() {
 
 /// Only asks: the logout may still be cancelled by another program.
 bool frmMain::mayLogOut() {
-    const auto mayLoseEdits = [](QWidget *window) {
-        return ask(nullptr, text(Text::LogoutLosesEdits).arg(window->windowTitle()),
-                   QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning, {},
-                   QMessageBox::No) == QMessageBox::Yes;
-    };
     if (isMinimized()) showNormal();
     const QList<QWidget *> windows = otherWindows();
     for (const QPointer<QWidget> &window : QList<QPointer<QWidget>>(windows.begin(), windows.end())) {

@@ -1,7 +1,9 @@
 #include "desktop.h"
 
+#include "messages.h"
 #include "operation.h"
 #include "platform/system/settings.h"
+#include "texts/shared/entries.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -112,4 +114,10 @@ bool mayLogOut() {
     for (const LogoutQuestion &question : std::vector(logoutQuestions))
         if (question.owner && !question.agrees()) return false;
     return true;
+}
+
+bool mayLoseEdits(const QWidget *window) {
+    return ask(nullptr, text(shared::Text::LogoutLosesEdits).arg(window->windowTitle()),
+               QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning, {},
+               QMessageBox::No) == QMessageBox::Yes;
 }

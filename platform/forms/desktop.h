@@ -41,4 +41,5 @@ bool isEnding();
 /// While its owner lives, `agrees` may ask the operator when a logout begins; False cancels the logout.
 /// It must leave the program able to go on, as another program may still cancel.
 void onLogout(QObject *owner, std::function<bool()> agrees);
-bool mayLogOut();  // asks them all, up to the first that refuses
+bool mayLogOut();                          // asks them all, up to the first that refuses
+bool mayLoseEdits(const QWidget *window);  // the question about one whose entries are not saved

@@ -2,6 +2,7 @@
 
 #include "exportpage.h"
 #include "frequencypage.h"
+#include "platform/forms/desktop.h"
 #include "platform/system/files.h"
 #include "reportpage.h"
 #include "scheduler/windows/databases.h"
@@ -53,6 +54,7 @@ frmEvent::frmEvent(Schedule &schedule, const Files &files, QWidget *parent)
             [this] { m_tabs->setCurrentIndex(FrequencyTab); });
     connect(m_tabs, &QTabWidget::currentChanged, this, [this] { SetTabStops(this); });
     new QShortcut(Qt::Key_F1, this, [this] { readHelp(helpPages[m_tabs->currentIndex()]); });
+    onLogout(this, [this] { return !isVisible() || !m_edited || mayLoseEdits(this); });
 }
 
 LayoutItem frmEvent::content() {
@@ -152,6 +154,7 @@ void frmEvent::switchType() {
 
 void frmEvent::UpdateOKButton() {
     if (m_loading) return;
+    m_edited = true;
     const bool isAcceptable = !m_name->text().isEmpty() && typePage() && typePage()->IsSelectionComplete();
     m_ok->setEnabled(isAcceptable);
     m_ok->setDefault(isAcceptable);

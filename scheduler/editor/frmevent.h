@@ -47,6 +47,7 @@ private:
     const Files &m_files;
     KELTEvent m_event;  // with the fields that the editor leaves as they are
     bool m_loading = true;
+    bool m_edited = false;
     bool m_databaseReplaced = false;
     int m_shownType = -1;
     int m_keptRetries = 0;  // while a type without retries is chosen

@@ -1,6 +1,7 @@
 #include "domain/settingskeys.h"
 #include "fixture.h"
 #include "platform/forms/controls.h"
+#include "platform/forms/desktop.h"
 #include "platform/system/wholefile.h"
 #include "scheduler/core/exportdescription.h"
 #include "scheduler/editor/frmevent.h"
@@ -136,6 +137,17 @@ TEST_F(Windows, NoAccessKeyOfTheEditorHasTwoMeanings) {
             }
         }
     }
+}
+
+TEST_F(Windows, ALogoutAsksAboutAnEditedEvent) {
+    edit(schedule.save(daily("Night")));
+    answer = QMessageBox::No;
+    EXPECT_TRUE(mayLogOut());
+    type("Day");
+    EXPECT_FALSE(mayLogOut());
+    answer = QMessageBox::Yes;
+    EXPECT_TRUE(mayLogOut());
+    EXPECT_TRUE(window->isVisible()) << "another program may still cancel the logout";
 }
 
 TEST_F(Windows, ANameInUseAndATimeThatNeverComesAreQuestioned) {

@@ -8,6 +8,7 @@
 #include "platform/forms/desktop.h"
 #include "platform/forms/form.h"
 #include "texts/console/shell.h"
+#include "texts/shared/entries.h"
 
 #include <gtest/gtest.h>
 
@@ -277,7 +278,7 @@ TEST_F(MainWindow, CancelsALogoutForEditsAndGoesOnAfterAny) {
     fields->setChanged(true);
     for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
         const MessageAnswers answers([&](const ShownMessage &message) {
-            EXPECT_EQ(message.text, text(Text::LogoutLosesEdits).arg("COM Info"));
+            EXPECT_EQ(message.text, text(shared::Text::LogoutLosesEdits).arg("COM Info"));
             return answer;
         });
         EXPECT_EQ(mayLogOut(), answer == QMessageBox::Yes);
