@@ -60,6 +60,15 @@ QDate dateOfDigits(const QString &digits, const QString &order) {
     return readings.size() == 1 ? *readings.begin() : QDate();
 }
 
+/// The scheduler's fields put the month first in every locale. Whoever types "3.4.2027" there, as his locale
+/// writes dates, hardly means the 4th of March.
+bool suggestsOtherOrder(const QString &text, const QString &format) {
+    const QString local = QLocale().dateFormat(QLocale::ShortFormat);
+    if (sectionsOf(local) == sectionsOf(format)) return false;
+    return std::ranges::any_of(
+        text, [&](QChar c) { return c.isPunct() && local.contains(c) && !format.contains(c); });
+}
+
 /// "945" is 9:45, and "94500" too.
 QStringList pairsFromTheRight(QString digits) {
     QStringList numbers;
@@ -89,7 +98,8 @@ QDate typedDate(const QString &text, const QString &format) {
     if (numbers.size() == 1) return dateOfDigits(numbers[0], order);
     if (numbers.size() != 3) return {};
     const bool isIso = numbers[0].size() == 4 && !order.startsWith('y');
-    return dateOf(numbers, isIso ? "yMd" : order);
+    if (isIso) return dateOf(numbers, "yMd");
+    return suggestsOtherOrder(text, format) ? QDate() : dateOf(numbers, order);
 }
 
 QTime typedTime(const QString &text, const QString &format) {

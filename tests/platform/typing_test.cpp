@@ -152,6 +152,12 @@ TEST_F(Typing, EveryLocaleReadsWhatItWrites) {
     }
 }
 
+TEST_F(Typing, AGermanDateIsNotMisreadWhereTheMonthComesFirst) {
+    const Place place("Europe/Berlin", QLocale("de_DE"));
+    EXPECT_EQ(typedDate("3.4.2027", "MM/dd/yyyy"), QDate());
+    EXPECT_EQ(typedDate("3/4/2027", "MM/dd/yyyy"), QDate(2027, 3, 4));
+}
+
 TEST_F(Typing, TheKeypadTypesThePointAndWhatIsPastedIsCheckedToo) {
     TestForm form(column({fieldFor(Decimal), textField("next", "Next:")}));
     press("1");
