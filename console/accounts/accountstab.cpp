@@ -208,7 +208,7 @@ bool AccountsTab::store() {
         else if (error.number() != ErrorNumber::DuplicateKey)  // somebody has taken it since the check
             throw;
         showMessage(this, text(step.failure));
-        (step.field ? step.field : m_number)->setFocus();
+        returnTo(step.field ? step.field : m_number);
         return false;
     }
 

@@ -12,6 +12,8 @@
 
 namespace console {
 
+constexpr int NumberDigits = 4;
+
 static bool refuse(QWidget *field, const QString &message,
                    QMessageBox::Icon icon = QMessageBox::Information) {
     QApplication::beep();
@@ -31,7 +33,7 @@ LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
         return textField(name, text(label), limit).decimalNumber().bind(field);
     };
     const LayoutItem card = column({
-        textField("cardTxtCdNumber", text(Text::CardNumberLabel), 4)
+        textField("cardTxtCdNumber", text(Text::CardNumberLabel), NumberDigits)
             .keys(Keys::Digits)
             .width(19)
             .bind("CardNumber")
@@ -73,10 +75,10 @@ LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
     isR410->setChecked(true);
     m_codes->list(CodeLists::Reasonability)->setEnabled(false);
     m_codes->LoadListBoxes();
-    // A new number goes on from what the defaults begin it with.
+    // A new number goes on from what the defaults begin it with. A whole one that was refused stays selected.
     QObject::connect(qApp, &QApplication::focusChanged, m_number,
                      [number = m_number](QWidget *, QWidget *now) {
-                         if (now == number) number->end(false);
+                         if (now == number && number->text().size() < NumberDigits) number->end(false);
                      });
     return row({card, rules, switches});
 }

@@ -36,7 +36,7 @@ void frmArchive::cmdOK_Click() {
     const QDate through = m_through->date();
     if (through > QDate::currentDate()) {
         showMessage(this, text(Text::ArchiveDayInFuture), QMessageBox::Warning);
-        return m_through->setFocus();
+        return returnTo(m_through);
     }
     m_ok->setEnabled(false);
     m_through->setEnabled(false);

@@ -98,7 +98,7 @@ bool frmPmptMsg::check(TextField *box) {
     const QString fault = complaint(box);
     if (fault.isEmpty()) return true;
     showMessage(this, fault, QMessageBox::Warning);
-    box->setFocus();
+    returnTo(box);
     return false;
 }
 

@@ -179,7 +179,7 @@ bool frmGauge::checkGaugeType() {
 bool frmGauge::checkConnection() {
     const auto refuse = [this](TextEntry why, QWidget *input) {
         showMessage(this, text(why), QMessageBox::Critical);
-        if (input) input->setFocus();
+        if (input) returnTo(input);
         return false;
     };
     if (!m_method) return refuse(Text::GaugeMethodRequired, nullptr);

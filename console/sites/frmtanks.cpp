@@ -201,7 +201,7 @@ bool frmTanks::isComplete() {
     for (const auto &[isWrong, message, control] : faults) {
         if (!isWrong) continue;
         showMessage(this, text(message));
-        control->setFocus();
+        returnTo(control);
         return false;
     }
     return true;

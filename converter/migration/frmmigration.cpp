@@ -80,7 +80,7 @@ void frmMigration::browse() {
 bool frmMigration::mayGoOn(int) {
     const auto refuse = [this](TextField *field, const QString &why) {
         showMessage(this, why, QMessageBox::Warning);
-        field->setFocus();
+        returnTo(field);
         return false;
     };
     const OldHalcyonDB old = chosen();

@@ -182,7 +182,7 @@ bool FrequencyPage::checkLink() {
 
 FrequencyPage::Verdict FrequencyPage::neverExecutes(QWidget *control) {
     emit needsAttention();
-    control->setFocus();
+    returnTo(control);
     const auto answer = ask(this, text(Text::NeverExecutes), QMessageBox::Ok | QMessageBox::Cancel,
                             QMessageBox::NoIcon, text(Text::NeverExecutesTitle), QMessageBox::Cancel);
     return answer == QMessageBox::Ok ? SaveDisabled : Refused;

@@ -226,7 +226,7 @@ bool frmEvent::ValidateEvent() {
         if (other.AutoID == m_event.AutoID || other.Name.compare(m_name->text(), Qt::CaseInsensitive))
             continue;
         m_tabs->setCurrentIndex(ParametersTab);
-        m_name->setFocus();
+        returnTo(m_name);
         showMessage(this, text(Text::NameInUse), QMessageBox::Critical, text(Text::DuplicateLink));
         return false;
     }
