@@ -241,7 +241,7 @@ void TransactionsTab::recordShown() {
 
 void TransactionsTab::focusAfterCancel() {
     if (m_site->isEnabled()) return m_site->setFocus();
-    if (m_odometer->isEnabled()) return m_odometer->setFocus();
+    if (m_odometer->isEnabled()) return returnTo(m_odometer);
     grid().setFocus();
 }
 
