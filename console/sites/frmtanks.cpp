@@ -243,7 +243,10 @@ void frmTanks::remove() {
     QApplication::beep();
     if (ask(this, text(Text::DeleteTankQuestion)) != QMessageBox::Yes) return;
     const qint64 position = m_tanks.position();
+    Transaction removing(m_workspace);
+    m_site.freeHoses(m_tanks.rows()["TankID"].toString());
     m_tanks.remove();
+    removing.commit();
     if (position > 0 && position < m_tanks.count() - 1) m_tanks.movePrevious();
     SetEditMode(false);
 }

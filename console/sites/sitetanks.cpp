@@ -5,6 +5,8 @@
 #include "console/shell/common.h"
 #include "texts/console/sites.h"
 
+#include <algorithm>
+
 namespace console {
 
 Recordset SiteTanks::open() const {
@@ -49,6 +51,14 @@ void SiteTanks::renumber(Workspace &workspace, const QString &tank, const QStrin
     for (const char *field : {"PrimaryTankId", "SecondaryTankId"})
         db.executeWith("UPDATE SiteTanks " + change(field) + " AND TankID <> ?3", values);
     renumberArchived(workspace, db, {"SiteTankDeliveries", "SiteTankInventory"}, change("TankID"), values);
+}
+
+void SiteTanks::freeHoses(const QString &tank) const {
+    SitePumps pumps(m_db, m_siteId);
+    for (Pump pump : pumps.all()) {
+        std::ranges::replace(pump.tanks, tank, QString(""));
+        pumps.change(pump.number, pump);
+    }
 }
 
 QString TankTypeText(int type) {

@@ -248,6 +248,16 @@ TEST_F(SiteDialogTest, ARenumberedTankKeepsItsHosesBlendAndArchivedReadings) {
     EXPECT_EQ(value("SELECT group_concat(PrimaryTankId || SecondaryTankId) FROM SiteTanks"), "53,25");
 }
 
+TEST_F(SiteDialogTest, ADeletedTankLeavesNoHosesToTheNextOne) {
+    database().execute("INSERT INTO SiteTanks (SiteID, TankID, ProdId) VALUES ('001', '1', '01')");
+    database().execute(
+        "INSERT INTO SitePumps (SiteID, Pump, Hose1, Hose2, Hose8)"
+        " VALUES ('001', '01', '1', '2', '1'), ('002', '01', '1', '2', '1')");
+    open(new frmTanks(*gWorkspace, gWorkspace->open(gDBPath), {"001", "North"}, editor));
+    press("CmdDelete");
+    EXPECT_EQ(value("SELECT group_concat(Hose1 || Hose2 || ifnull(Hose8, '-')) FROM SitePumps"), "2-,121");
+}
+
 TEST_F(SiteDialogTest, ShowsTheTankBeforeADeletedOne) {
     database().execute(
         "INSERT INTO SiteTanks (SiteID, TankID, ProdId) SELECT '001', value, '01' FROM json_each('[1, 2, 3, "
