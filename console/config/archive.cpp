@@ -8,6 +8,8 @@
 #include "slices.h"
 #include "texts/console/config.h"
 
+#include <QFile>
+
 namespace console {
 
 namespace {
@@ -48,8 +50,10 @@ void addWhatIsMissing(const TableDef &table, Schema archive) {
 
 Database openOrMakeArchive(Workspace &workspace, const Database &main) {
     if (const auto archive = openArchive(workspace, main)) return *archive;
-    compactDatabase(programFolder() + "archTmpl.dat", archivePath(main.path()));
-    return workspace.open(archivePath(main.path()));
+    const QString path = archivePath(main.path());
+    compactDatabase(programFolder() + "archTmpl.dat", path);
+    QFile::setPermissions(path, QFile::permissions(main.path()));  // it gets the same records
+    return workspace.open(path);
 }
 
 class ArchiveRun {

@@ -55,6 +55,12 @@ TEST_F(Archive, MovesWhatIsDatedUpToTheLastMinuteOfTheDay) {
     EXPECT_EQ(lastArchiveDate(db), QDate(2025, 11, 30));
 }
 
+TEST_F(Archive, IsAsPrivateAsItsDatabase) {
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
+    run({2025, 11, 30});
+    EXPECT_EQ(QFile::permissions(archivePath(path)), QFile::permissions(path));
+}
+
 TEST_F(Archive, KeepsARowThatDiffersFromItsNamesake) {
     for (const char *number : {"1", "2", "3"}) add(number, "2025-11-01");
     run({2025, 11, 30});
