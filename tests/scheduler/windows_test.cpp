@@ -231,7 +231,7 @@ TEST_F(Windows, ADamagedScheduleIsRepairedOnRequestAndItsLossesAreTold) {
     EXPECT_FALSE(prepareDatabases());
     answer = QMessageBox::Yes;
     EXPECT_TRUE(prepareDatabases());
-    EXPECT_TRUE(told.value(told.size() - 1).contains("Damaged KELT.MDB")) << qPrintable(told.join('\n'));
+    EXPECT_TRUE(told.value(told.size() - 1).contains("Damaged KELT.mdb")) << qPrintable(told.join('\n'));
     EXPECT_NO_THROW(schedule.save(daily("again")));
 }
 
