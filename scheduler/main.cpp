@@ -1,8 +1,10 @@
 #include "commclient/twcomdll.h"
 #include "converter/transmute.h"
+#include "core/autostart.h"
 #include "platform/forms/desktop.h"
 #include "platform/forms/form.h"
 #include "platform/system/component.h"
+#include "platform/system/settings.h"
 #include "reports/client/reporterlink.h"
 #include "shared/logging.h"
 #include "shared/windows/dialoghelp.h"
@@ -10,6 +12,7 @@
 #include "windows/databases.h"
 #include "windows/mainwindow.h"
 
+#include <QFileInfo>
 #include <QTimer>
 
 using namespace scheduler;
@@ -37,6 +40,16 @@ std::unique_ptr<TWComDLL> newClient() {
     } catch (const Error &error) {
         throw Error(error.number(), error.text() + " (Conduit.DLL)");
     }
+}
+
+/// The desktop's autostart entry outlives a folder that has moved or lies on a disk that is unplugged.
+void tellOfMissingFolder(const QString &folder) {
+    Autostart entry(QCoreApplication::applicationFilePath(), Settings::file());
+    const QString missing = text(Text::DataFolderMissing).arg(folder);
+    if (!entry.isOn()) return showMessage(nullptr, missing, QMessageBox::Critical);
+    if (ask(nullptr, missing + text(Text::StopLaunchingQuestion), QMessageBox::Yes | QMessageBox::No,
+            QMessageBox::Critical, {}, QMessageBox::No) == QMessageBox::Yes)
+        entry.turn(false);
 }
 
 int run(DesktopProgram &application) {
@@ -77,12 +90,17 @@ int main(int argc, char **argv) {
     application.setApplicationName(text(Text::ProgramName));
     const DialogHelp help;
 
-    const InstanceLock lock("Kelt");
-    if (lock.isHeldByAnother()) {
-        showFirstInstance();
-        return 0;
-    }
     try {
+        // Before the lock, which would make the folder.
+        if (const QString folder = QFileInfo(Settings::file()).path(); !QFileInfo::exists(folder)) {
+            tellOfMissingFolder(folder);
+            return 1;
+        }
+        const InstanceLock lock("Kelt");
+        if (lock.isHeldByAnother()) {
+            showFirstInstance();
+            return 0;
+        }
         return run(application);
     } catch (const Error &error) {
         tell(error, "frmMain/FormInitialize");
