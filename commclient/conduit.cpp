@@ -75,7 +75,10 @@ void Conduit::StartComLink(const QString &sCmd, const QString &sSkName, const QS
         m_attendant.showForm();
         return refuse(Text::CommandUnderWay);
     }
-    command.attended ? m_attendant.take(command, ShowFormRequested) : m_server.start(command);
+    if (command.attended)
+        m_attendant.take(command, ShowFormRequested);
+    else
+        m_server.start(command);
 }
 
 void Conduit::StartHCLink(const QString &sCmd, const QString &sSkName, const QString &sFileName) {

@@ -78,7 +78,10 @@ int run(DesktopProgram &application) {
     });
     application.onTermination([&] { engine.stop(); });
     QTimer::singleShot(0, &window, [&] {
-        hidden ? window.putAway() : window.show();
+        if (hidden)
+            window.putAway();
+        else
+            window.show();
         engine.start(window.CheckPastDueEvents());
     });
     return QApplication::exec();

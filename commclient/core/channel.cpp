@@ -25,7 +25,10 @@ void Channel::use(const Command &command) {
 }
 
 void Channel::await(int milliseconds) {
-    milliseconds > 0 ? m_patience.start(milliseconds) : m_patience.stop();
+    if (milliseconds > 0)
+        m_patience.start(milliseconds);
+    else
+        m_patience.stop();
 }
 
 bool Channel::send(const QString &message, int flags) {

@@ -37,7 +37,8 @@ void CommandFileLink::proceed() {
         closes()   ? m_channel.send(protocolMessage(CMD_CLOSE), SendImmediate)
         : m_loaded ? m_channel.send(protocolMessage(CMD_PROCESS_FILE, path), SendImmediate)
                    : m_channel.send(protocolMessage(CMD_OPEN_HC, "Tarnwell"), MessageSocket::StartsReceiver);
-    sent ? m_channel.await(m_patience) : giveUp(m_channel.lastFailure());
+    if (!sent) return giveUp(m_channel.lastFailure());
+    m_channel.await(m_patience);
 }
 
 void CommandFileLink::take(int code, const QString &field) {

@@ -222,7 +222,8 @@ void ServerLink::take(int code, const QString &field) {
     if (code == MSG_SERVER_DISCONNECTED || code == MSG_INACTIVE_TIMEOUT) return setSite({});
     if (code == MSG_SERVER_CLOSED || (code == RSP_ERR && field.toInt() == ERR_SERVER_ENDING)) {
         m_run.awaitsSuccessor = isBusy() && m_step->request == CMD_OPEN_SERVER;
-        return m_run.awaitsSuccessor ? void() : serverLost();
+        if (!m_run.awaitsSuccessor) serverLost();
+        return;
     }
     if (!isBusy()) return;
 

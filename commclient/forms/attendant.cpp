@@ -38,7 +38,12 @@ void Attendant::openForm() {
         m_held = command;
         QMetaObject::invokeMethod(this, &Attendant::confirm, Qt::QueuedConnection);
     });
-    connect(m_form.get(), &frmUtil::cancelled, this, [this] { m_held ? dismiss() : m_link.cancel(); });
+    connect(m_form.get(), &frmUtil::cancelled, this, [this] {
+        if (m_held)
+            dismiss();
+        else
+            m_link.cancel();
+    });
     showInFront(m_form.get());
 }
 
@@ -67,7 +72,11 @@ void Attendant::confirm() {
                              ? text(Text::AskDisconnect).arg(connected)
                              : text(Text::AskSwitch).arg(connected, m_held->siteId)) == QMessageBox::Yes;
         if (!alive || !m_held) return;
-        if (!agreed) return m_form && !m_started ? void() : dismiss();  // the form can choose another site
+        if (!agreed) {
+            const bool canChooseAnotherSite = m_form && !m_started;
+            if (!canChooseAnotherSite) dismiss();
+            return;
+        }
     }
     m_started = m_started || !disconnects;
     m_link.start(*std::exchange(m_held, {}));

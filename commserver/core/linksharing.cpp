@@ -56,8 +56,10 @@ void LinkSharing::ProcessPendingClient(clsClient &client, const ConnectRequest &
 
     m_core.logs.debug.WriteLog("ProcessPendingClient connecting to same site");
     const bool usesLink = client.Connecting() || client.Connected();
-    if (request.ConnectWho == current.ConnectWho)
-        return usesLink ? answer(client, RSP_BUSY) : AddConnection(client);
+    if (request.ConnectWho == current.ConnectWho) {
+        if (usesLink) return answer(client, RSP_BUSY);
+        return AddConnection(client);
+    }
     if (request.connectionKey() != current.connectionKey()) return refuse(client, ERR_OTHER_LINE);
     const bool alone = m_core.clients.ConnectingCount() + m_core.clients.ConnectedCount() == 1;
     if (!usesLink || !alone || m_connection.isFinishing()) return answer(client, RSP_BUSY);

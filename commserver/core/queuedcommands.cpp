@@ -159,14 +159,18 @@ void QueuedCommands::send(clsClient &, const QString &message) {
     if (!m_connection.isReadyForPort()) return reply(RSP_ERR, ERR_NOT_CONNECTED);
     m_core.port.deviceLink().Flush();
     m_core.port.deviceLink().Transmit(text);
-    m_core.port.deviceLink().isOpen() ? reply(RSP_OK) : reply(RSP_ERR, ERR_LINK_LOST);
+    if (!m_core.port.deviceLink().isOpen()) return reply(RSP_ERR, ERR_LINK_LOST);
+    reply(RSP_OK);
 }
 
 void QueuedCommands::pause(clsClient &client, const QString &message) {
     const int milliseconds = numberIn(message, 1000);
     m_core.work.run(
         client.SocketId, [=, this] { m_core.port.deviceLink().Delay(milliseconds); },
-        [this](const auto &error) { error ? reply(RSP_ERR, error->number()) : reply(RSP_OK); });
+        [this](const auto &error) {
+            if (error) return reply(RSP_ERR, error->number());
+            reply(RSP_OK);
+        });
 }
 
 void QueuedCommands::awaitText(clsClient &client, const QString &message) {

@@ -70,7 +70,8 @@ void CardStore::changeCard(const QString &number, const FieldValues &values) {
     m_cards.change(number, values);
     m_db.execute(
         "UPDATE Card SET Name = ifnull(nullif(Name, ''), CardNumber),"
-        " ShortName = ifnull(nullif(ShortName, ''), substr(CardNumber, -4)) WHERE CardNumber = ?",
+        " ShortName = ifnull(nullif(ShortName, ''), substr(CardNumber, -4))"
+        " WHERE CardNumber = ?",
         number);
 }
 

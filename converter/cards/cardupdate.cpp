@@ -195,8 +195,9 @@ void CardUpdateBuilder::clearFlags(bool keepsDeletions) {
     forUnchanged(&CardUpdate::deletedCards, "DELETE FROM CardDeleted WHERE");
     // Sent again, the deletion would remove a card that has been made anew and is no longer flagged.
     if (keepsDeletions)
-        db.execute("DELETE FROM CardDeleted WHERE CardNumber IN (SELECT CardNumber FROM Card WHERE NOT " +
-                   isFlagged(m_settings) + ')');
+        db.execute(QString("DELETE FROM CardDeleted"
+                           " WHERE CardNumber IN (SELECT CardNumber FROM Card WHERE NOT %1)")
+                       .arg(isFlagged(m_settings)));
 
     // An invalidated account stays marked, so that its cards go on being sent as invalid. A deleted one gives
     // up its number.
@@ -206,8 +207,10 @@ void CardUpdateBuilder::clearFlags(bool keepsDeletions) {
         if (!waiting.contains(row[0].toString().toLower())) settled += row[0].toString();
     for (const QString &acctNum : std::as_const(settled))
         db.execute(
-            "UPDATE Account SET Qul2Acct = iif(Deleted AND ?, NULL, Qul2Acct), DelType = iif(DelType = 2,"
-            " CASE NoQul2Status WHEN 1 THEN 99 WHEN 0 THEN NULL ELSE 2 END, DelType) WHERE AcctNum = ?",
+            "UPDATE Account SET Qul2Acct = iif(Deleted AND ?, NULL, Qul2Acct),"
+            " DelType = iif(DelType = 2,"
+            " CASE NoQul2Status WHEN 1 THEN 99 WHEN 0 THEN NULL ELSE 2 END, DelType)"
+            " WHERE AcctNum = ?",
             m_settings.UseAcctsOnSys, acctNum);
     transaction.commit();
 }

@@ -46,7 +46,8 @@ LayoutItem frmR410::sitesPage() {
 
     const auto twoColumns = [this](int first, int count) {
         LayoutItems left, right;
-        for (int i = 0; i < count; ++i) (i < count / 2 ? left : right).push_back(bankBox(first + i));
+        for (int i = 0; i < count / 2; ++i) left.push_back(bankBox(first + i));
+        for (int i = count / 2; i < count; ++i) right.push_back(bankBox(first + i));
         return row({column(left), column(right)});
     };
     constexpr int cardBanks = R410ImportSite::CardBanks, accountBanks = R410ImportSite::Banks - cardBanks;

@@ -74,7 +74,10 @@ bool isDigits(QByteArrayView text) {
 void appendText(QByteArray &line, QByteArrayView utf8) {
     const qsizetype start = line.size();
     const bool isAscii = std::all_of(utf8.begin(), utf8.end(), [](uchar c) { return c < 0x80; });
-    isAscii ? line.append(utf8) : line.append(toAnsi(QString::fromUtf8(utf8)));
+    if (isAscii)
+        line.append(utf8);
+    else
+        line.append(toAnsi(QString::fromUtf8(utf8)));
     std::replace_if(
         line.begin() + start, line.end(), [](uchar c) { return c == '/' || c < ' '; }, ' ');
 }
@@ -156,15 +159,13 @@ QString LineReading::query(const Source &source) const {
         const char *column = source.isAccount() ? field.account : field.card;
         columns += column ? column : "NULL";
     }
-    const QString status = "CASE WHEN " + source.isAccountInvalid +
-                           " THEN '10' WHEN c.StatCode = '00' THEN '00' WHEN c.StatCode = '02' THEN '01'"
-                           " ELSE '10' END";
-    return "SELECT " +
-           columns.join(", ")
-               .replace("%status", status)
-               .replace("%account", m_useAccounts ? "a.Qul2Acct" : "NULL") +
-           " FROM " + source.table + " c LEFT JOIN Account a ON a.AcctNum = c.AcctNum WHERE " +
-           source.condition + " ORDER BY " + source.order;
+    const QString status = "CASE WHEN " + source.isAccountInvalid + " THEN '10'" +
+                           " WHEN c.StatCode = '00' THEN '00' WHEN c.StatCode = '02' THEN '01' ELSE '10' END";
+    const QString values = columns.join(", ")
+                               .replace("%status", status)
+                               .replace("%account", m_useAccounts ? "a.Qul2Acct" : "NULL");
+    return QString("SELECT %1 FROM %2 c LEFT JOIN Account a ON a.AcctNum = c.AcctNum WHERE %3 ORDER BY %4")
+        .arg(values, source.table, source.condition, source.order);
 }
 
 QByteArray LineReading::lineOf(const Row &row, bool isAccount) {

@@ -21,8 +21,8 @@ bool ApplyCardDefaults(Recordset &target, const Database &db, const QString &car
 
 void UpdateAccountCardCounts(Database &db) {
     db.execute(
-        "UPDATE Account SET NumberOfCards = (SELECT count(*) FROM Card WHERE Card.AcctNum = "
-        "Account.AcctNum)");
+        "UPDATE Account"
+        " SET NumberOfCards = (SELECT count(*) FROM Card WHERE Card.AcctNum = Account.AcctNum)");
 }
 
 }  // namespace converter

@@ -192,8 +192,9 @@ ImportSummary::Kind GaugeImport::addDelivery(const TankDelivery &delivery) {
     const DeliveryKey key{m_siteId, tankId(delivery.tank), delivery.start, delivery.end};
     if (key.isIn(m_db) || m_archived.hasDelivery(key)) return Kind::DeliveryDup;
     const bool added = insert(
-        "INSERT INTO SiteTankDeliveries (SiteID, TankID, DeliveryDate, StartTime, DeliveryTime,"
-        " Delivered, DeliveredNet, DeliveredWater) VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
+        "INSERT INTO SiteTankDeliveries"
+        " (SiteID, TankID, DeliveryDate, StartTime, DeliveryTime, Delivered, DeliveredNet, DeliveredWater)"
+        " VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
         m_siteId, key.tankId, delivery.end, delivery.start, delivery.endTime, delivery.delivered,
         delivery.deliveredNet, delivery.deliveredWater);
     return added ? Kind::DeliveryRec : Kind::DeliveryDup;
@@ -204,8 +205,9 @@ ImportSummary::Kind GaugeImport::addReconDelivery(const ReconciledDelivery &deli
     if (m_archived.hasDelivery(key)) return Kind::DeliveryDup;
     if (key.start.time != key.end.time && key.isIn(m_db, key.end)) return adjustPlainDelivery(key, delivery);
     const bool added = insert(
-        "INSERT INTO SiteTankDeliveries (SiteID, TankID, DeliveryDate, StartTime, DeliveryTime,"
-        " Delivered, DeliveredNet, ChangedOrRecGauge) VALUES (?, ?, ?, ?, ?, ?, ?, TRUE)",
+        "INSERT INTO SiteTankDeliveries"
+        " (SiteID, TankID, DeliveryDate, StartTime, DeliveryTime, Delivered, DeliveredNet, ChangedOrRecGauge)"
+        " VALUES (?, ?, ?, ?, ?, ?, ?, TRUE)",
         m_siteId, key.tankId, delivery.start, delivery.startTime, delivery.end.time, delivery.delivered,
         delivery.deliveredNet);
     return added ? Kind::DeliveryRec : UpdateRecord(delivery);

@@ -52,12 +52,12 @@ void Staging::moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &
     constexpr qint64 step = 10'000;  // rows between two looks at a wish to cancel
     const QString fields = fieldNames();
     const QString polled =
-        " (" + fields + ") SELECT " + fields + " FROM temp.Polled WHERE rowid > ? AND rowid <= ? AND ";
+        " (" + fields + ") SELECT " + fields + " FROM temp.Polled WHERE rowid > ? AND rowid <= ?";
     const QString toTransactions =
-        "INSERT INTO Transactions" + polled + "Reason IS NULL ON CONFLICT DO NOTHING";
+        "INSERT INTO Transactions" + polled + " AND Reason IS NULL ON CONFLICT DO NOTHING";
     const QString toIncomplete =
         "INSERT INTO TransIncomplete" + polled +
-        "Reason IS NOT NULL"
+        " AND Reason IS NOT NULL"
         " AND NOT EXISTS (SELECT 1 FROM TransIncomplete WHERE TextRec = Polled.TextRec)"
         " AND NOT EXISTS (SELECT 1 FROM Transactions"
         " WHERE SiteID = Polled.SiteID AND Date = Polled.Date AND TransNum = Polled.TransNum)";

@@ -19,7 +19,10 @@ frmExport::frmExport(const ExportParameters &preset, bool NoNetworkOption, SaveA
     connect(m_all, &QAbstractButton::toggled, this, [this](bool all) { m_period.setEnabled(!all); });
     m_period.show({preset.begin, preset.end});
     m_all->setChecked(preset.all);
-    (preset.markExported ? m_mark : m_dontMark)->setChecked(true);
+    if (preset.markExported)
+        m_mark->setChecked(true);
+    else
+        m_dontMark->setChecked(true);
     m_manual->setChecked(!preset.skipManual);
     m_network->setChecked(!preset.skipNetwork);
     m_flagged->setChecked(!preset.skipFlagged);

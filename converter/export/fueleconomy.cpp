@@ -18,8 +18,8 @@ enum Reason { Calculated = 0, UnfitEconomy = 5, RunsBackwards = 6 };  // of the 
 
 constexpr char InPeriod[] = "(?1 IS NULL OR (Date > ?1 AND Date < ?2))";
 constexpr char TakeBack[] =
-    "UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, ODReason = NULL WHERE ODReason IN (0, 5, 6) "
-    "AND ";
+    "UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, ODReason = NULL"
+    " WHERE ODReason IN (0, 5, 6) AND ";
 
 constexpr char Columns[] = "Date, Card1, Card2, DrvrName, VehcName, Odometer, Qty, BadOd, ODReason";
 enum Column { Date, Card1, Card2, Name1, Name2, Odometer, Qty, BadOd, ODReason, Id, IsDue };

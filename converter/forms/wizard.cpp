@@ -54,7 +54,8 @@ void Wizard::showPage(size_t page) {
     m_pages[page]->show();
     const bool isLast = page + 1 == m_pages.size();
     QPushButton *forward = isLast ? m_finish : m_next;
-    (isLast ? m_next : m_finish)->hide();
+    QPushButton *unused = isLast ? m_next : m_finish;
+    unused->hide();
     forward->show();
     forward->setDefault(true);
     forward->setFocus();

@@ -105,12 +105,19 @@ Transaction::Transaction(const Database &db) : m_db(db) {
 }
 
 Transaction::~Transaction() {
-    if (m_open) m_workspace ? m_workspace->rollback() : m_db.connection().rollback();
+    if (!m_open) return;
+    if (m_workspace)
+        m_workspace->rollback();
+    else
+        m_db.connection().rollback();
 }
 
 void Transaction::commit() {
     m_open = false;
-    m_workspace ? m_workspace->commit() : m_db.connection().commit();
+    if (m_workspace)
+        m_workspace->commit();
+    else
+        m_db.connection().commit();
 }
 
 // ---- Row and Rows ----

@@ -89,11 +89,11 @@ bool hasOrphans(const Database &db, const RelationDef &relation) {
         hasKey << foreignKey + " IS NOT NULL";
         sameKey << "owner." + quotedName(relation.fields[i]) + " = " + foreignKey;
     }
-    return db
-        .value("SELECT EXISTS (SELECT 1 FROM " + quotedName(relation.foreignTable) + " AS member WHERE " +
-               hasKey.join(" AND ") + " AND NOT EXISTS (SELECT 1 FROM " + quotedName(relation.table) +
-               " AS owner WHERE " + sameKey.join(" AND ") + "))")
-        .toBool();
+    const QString owners =
+        "SELECT 1 FROM " + quotedName(relation.table) + " AS owner WHERE " + sameKey.join(" AND ");
+    const QString orphans = QString("SELECT 1 FROM %1 AS member WHERE %2 AND NOT EXISTS (%3)")
+                                .arg(quotedName(relation.foreignTable), hasKey.join(" AND "), owners);
+    return db.value("SELECT EXISTS (" + orphans + ')').toBool();
 }
 }  // namespace
 

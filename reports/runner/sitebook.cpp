@@ -32,8 +32,9 @@ using SiteHose = std::pair<QByteArray, QByteArray>;
 /// pump 10 has a hose 2.
 std::map<SiteHose, QString> readHoses(const Database &db) {
     std::map<SiteHose, QString> hoses;
-    for (const Row &row : db.read("SELECT Pump, Hose1, Hose2, Hose3, Hose4, Hose5, Hose6, Hose7, Hose8,"
-                                  " SiteID FROM SitePumps")) {
+    for (const Row &row :
+         db.read("SELECT Pump, Hose1, Hose2, Hose3, Hose4, Hose5, Hose6, Hose7, Hose8, SiteID"
+                 " FROM SitePumps")) {
         const QByteArray pump = row[0].toString().toUtf8(), site = row[9].toString().toUtf8();
         for (int hose = 1; hose <= 8; ++hose)
             if (!row[hose].isEmpty())
@@ -73,9 +74,9 @@ void throwMissing(const QString &what) {
 
 std::map<QString, SiteBook> SiteBook::readAll(const Reconciliation &run) {
     std::map<QString, SiteBook> books;
-    for (const Row &row :
-         run.source.read("SELECT SiteID, TankID, ProdID, Ttype, PrimaryTankId, SecondaryTankId,"
-                         " PrimBlendPercentage FROM SiteTanks ORDER BY 1, 2"))
+    for (const Row &row : run.source.read(
+             "SELECT SiteID, TankID, ProdID, Ttype, PrimaryTankId, SecondaryTankId, PrimBlendPercentage"
+             " FROM SiteTanks ORDER BY 1, 2"))
         books[row[0].toString()].m_tanks.push_back(
             {row[1].toString(), row[2].toString(), row[3].toInt(), row[4].toString(), row[5].toString(),
              row.isNull(6) ? std::nullopt : std::optional(row.number(6))});

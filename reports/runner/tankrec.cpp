@@ -93,11 +93,12 @@ public:
 
 private:
     void readInventories() {
-        for (const Row &row : m_run.source.read(
-                 "SELECT SiteID, TankID, InventoryDate, iif(?, InventoryNet, InventoryGross), WaterHeight,"
-                 " WaterVolume FROM SiteTankInventory WHERE UseInRec AND InventoryDate BETWEEN ? AND ?"
-                 " ORDER BY InventoryDate, SiteID, TankID",
-                 m_run.UseNet, m_run.FromDate, m_run.ToDate))
+        for (const Row &row :
+             m_run.source.read("SELECT SiteID, TankID, InventoryDate, iif(?, InventoryNet, InventoryGross),"
+                               " WaterHeight, WaterVolume"
+                               " FROM SiteTankInventory WHERE UseInRec AND InventoryDate BETWEEN ? AND ?"
+                               " ORDER BY InventoryDate, SiteID, TankID",
+                               m_run.UseNet, m_run.FromDate, m_run.ToDate))
             m_readings.push_back({row[0].toString(), row[1].toString(), row[2], instantOf(row, 2),
                                   volumeOf(row, 3), row[4], row[5]});
         for (Reading &reading : m_readings) {

@@ -1,6 +1,7 @@
 #include "schedule.h"
 
 #include "domain/datafolder.h"
+#include "domain/exportparameters.h"
 #include "platform/database/database.h"
 #include "platform/database/schema.h"
 #include "platform/system/files.h"
@@ -54,9 +55,8 @@ OwnPaths pathsBeside(const Database &db) {
 /// The event with its database, and the file that it exports to, in their full or their stored form.
 KELTEvent withPaths(KELTEvent event, const OwnPaths &paths,
                     QString (OwnPaths::*form)(const QString &) const) {
-    constexpr int exportFile = 8;  // the last of an export's parameters
     event.MainDBPath = (paths.*form)(event.MainDBPath);
-    const QString file = event.Parameters.section(';', exportFile);
+    const QString file = event.Parameters.section(';', ExportParameters::File);
     if (event.kind() == Kind::Export && !file.isEmpty())
         event.Parameters = event.Parameters.chopped(file.size()) + (paths.*form)(file);
     return event;

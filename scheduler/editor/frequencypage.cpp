@@ -85,7 +85,12 @@ void FrequencyPage::load(const KELTEvent &event) {
     m_until->setChecked(repeats && !event.Forever);
     if (repeats && event.EndTime.isValid()) m_untilDate->setDate(event.EndTime.date());
     m_afterSuccess->setChecked(event.isLinked() && event.OnlyAfterSuccess);
-    (event.isLinked() ? m_link : repeats ? m_regular : m_once)->setChecked(true);
+    if (event.isLinked())
+        m_link->setChecked(true);
+    else if (repeats)
+        m_regular->setChecked(true);
+    else
+        m_once->setChecked(true);
 }
 
 void FrequencyPage::listPredecessors(const KELTEvent &event) {

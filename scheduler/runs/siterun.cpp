@@ -77,7 +77,10 @@ void SiteRun::begin() {
 
 void SiteRun::ExecuteConduit() {
     const QString code = command(), site = m_round.SiteID();
-    (m_round.isDone() ? m_closing : m_processing) = true;
+    if (m_round.isDone())
+        m_closing = true;
+    else
+        m_processing = true;
     TWComDLL &client = preparedClient();
     if (m_round.Command() == CMD_CARD_BACK) client.R410BankString = m_event.Options;
     logMessage(
@@ -91,15 +94,24 @@ void SiteRun::receive(const TWComDLL::Result &reply) {
     const bool isClosed = reply.exeCmd == Close;
     const bool isLate = isSiteCommand(reply.exeCmd.toInt()) &&
                         (reply.exeCmd != command() || reply.SiteID != m_round.SiteID());
-    if (isLate || !std::exchange(isClosed ? m_closing : m_processing, false)) return;
+    const bool isAwaited = isClosed ? m_closing : m_processing;
+    if (isLate || !isAwaited) return;
 
-    if (!isClosed) record(reply);
+    if (isClosed) {
+        m_closing = false;
+    } else {
+        m_processing = false;
+        record(reply);
+    }
     if (m_closing) return;  // interrupted: the watchdog stays
     after(100ms, [this, reply, isClosed] {
         logMessage(ClientOrigin, reply.exeCmd,
                    "Timer kicked, " + statusWord(reply.Status) + " parsing response from Conduit.DLL" +
                        forSite(reply.SiteID));
-        isClosed ? finish() : goOn();
+        if (isClosed)
+            finish();
+        else
+            goOn();
     });
 }
 

@@ -100,8 +100,12 @@ void EventList::add() {
 }
 
 void EventList::editSelected() {
-    if (const KELTEvent *event = selectedEvent())
-        event->isAvailable() ? showEditor(*event) : removeSelected();
+    const KELTEvent *event = selectedEvent();
+    if (!event) return;
+    if (event->isAvailable())
+        showEditor(*event);
+    else
+        removeSelected();
 }
 
 void EventList::showEditor(const std::optional<KELTEvent> &event) {

@@ -41,8 +41,12 @@ frmMain::frmMain(const Files &files, Schedule &schedule, Engine &engine, Clock &
     connect(&engine, &Engine::eventEnded, m_list, &EventList::LoadEventList);
     connect(&engine, &Engine::stateChanged, this, [this] { ShowStatus(StatusPanel, m_engine.status()); });
     connect(&engine, &Engine::noted, this, [this](const QString &note) { ShowStatus(DatabasePanel, note); });
-    connect(&engine, &Engine::converting, this,
-            [this](bool isConverting) { isConverting ? void(m_hold.emplace(*this)) : m_hold.reset(); });
+    connect(&engine, &Engine::converting, this, [this](bool isConverting) {
+        if (isConverting)
+            m_hold.emplace(*this);
+        else
+            m_hold.reset();
+    });
     m_list->LoadEventList();
 }
 
@@ -146,7 +150,10 @@ void frmMain::addTrayIcon() {
 }
 
 void frmMain::putAway() {
-    QSystemTrayIcon::isSystemTrayAvailable() ? hide() : showMinimized();
+    if (QSystemTrayIcon::isSystemTrayAvailable())
+        hide();
+    else
+        showMinimized();
 }
 
 void frmMain::restore() {

@@ -47,6 +47,9 @@ bool DialogHelp::eventFilter(QObject *watched, QEvent *event) {
     QWidget *dialog = static_cast<QWidget *>(watched)->window();
     const char *page = pageOf(*dialog);
     if (!page) return false;
-    QApplication::activeModalWidget() ? readHelp(page) : showHelp(page, dialog);
+    if (QApplication::activeModalWidget())
+        readHelp(page);
+    else
+        showHelp(page, dialog);
     return true;
 }

@@ -94,7 +94,9 @@ private:
     bool store(const Entry &fields) {
         const QByteArray number = fields['a'].trimmed(), flags = fields['b'];
         if (number.isEmpty() || flags.size() != 8) return false;
-        Entry &entry = (flags[5] == '1' ? m_accounts : m_cards)[number] = blankEntry;
+        const bool isAccount = flags[5] == '1';
+        Entry &entry = isAccount ? m_accounts[number] : m_cards[number];
+        entry = blankEntry;
         entry.insert(fields);
         return true;
     }

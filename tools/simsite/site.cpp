@@ -18,7 +18,10 @@ struct Site::Parts {
 
     Socket &addSocket(Device device) {
         return sockets.emplace_back(forecourt.setup.baud, [this, device](Line &line) {
-            device == Gauge ? answerAsGauge(forecourt, line) : controller->answer(line);
+            if (device == Gauge)
+                answerAsGauge(forecourt, line);
+            else
+                controller->answer(line);
         });
     }
 };

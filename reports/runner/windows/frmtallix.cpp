@@ -240,8 +240,9 @@ void frmTallix::showRunning() {
     const Run *run = m_runs.running();
     showStatus();
     for (QWidget *starter : m_starters) starter->setEnabled(!run);
-    run ? setCursor(Qt::BusyCursor) : unsetCursor();
-    if (!run) m_reports->setFocus();
+    if (run) return setCursor(Qt::BusyCursor);
+    unsetCursor();
+    m_reports->setFocus();
 }
 
 void frmTallix::showStatus() {

@@ -54,7 +54,10 @@ void RunQueue::startFirst() {
         .criteria = run.criteria,
         .errorLog = run.data.ownLog(),
         .paper = PrintSetup::paper()};
-    run.print ? print(run, order) : preview(run, order);
+    if (run.print)
+        print(run, order);
+    else
+        preview(run, order);
     connect(m_job.get(), &ReportJob::finished, this, [this] { finish(m_job->failure()); });
 }
 
