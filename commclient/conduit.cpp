@@ -5,7 +5,8 @@
 
 namespace commclient {
 
-/// Later, so that no handler finds a link in the middle of a step. The handler may even end this object.
+/// Raises the event from the event loop, so that no handler finds a link in the middle of a step. The handler
+/// may even destroy this object.
 template <class Event, class... Args>
 void Conduit::raise(const Event &event, const Args &...args) {
     QMetaObject::invokeMethod(

@@ -54,7 +54,7 @@ int main(int argc, char *argv[]) {
             setDatabaseFolder(withSeparator(folder));
             database.set(SettingName::DatabaseName, name);
         } else if (*stored != OwnPaths().stored(databaseFolder())) {
-            setDatabaseFolder(databaseFolder());  // the full path of an earlier version
+            setDatabaseFolder(databaseFolder());  // stores an earlier version's full path as a relative one
         }
     } catch (const Error &error) {
         std::fprintf(stderr, "%s\n", qPrintable(error.text()));

@@ -33,8 +33,8 @@ QString endingLike(const QString &original, const QString &path) {
     return original.endsWith('/') ? withSeparator(path) : path;
 }
 
-/// Settings that don't say it yet were written in this folder, unless it holds the database that they name
-/// in another data folder (it is a copy) or in one that is gone (it was moved).
+/// The folder in which the settings were written. For older settings, which don't tell, that is this folder,
+/// unless it has been copied or moved from the one in which they name the database.
 QString formerFolder() {
     const Settings settings(SettingsKey::Database);
     if (const auto known = settings.find(FormerFolder)) return *known;
@@ -83,8 +83,8 @@ void setDatabaseFolder(const QString &folder) {
 }
 
 QString faultOfPath(const QString &path) {
-    return path.contains(';') ? text(Text::SemicolonInPath).arg(path)
-                              : QString();  // it parts a message's fields
+    // Paths travel in messages, whose fields are separated by ";".
+    return path.contains(';') ? text(Text::SemicolonInPath).arg(path) : QString();
 }
 
 QString faultOfDatabase(const QString &path) {

@@ -18,7 +18,7 @@
 using namespace scheduler;
 
 namespace {
-constexpr char DoorName[] = "Skt_KELT";  // where a second start knocks
+constexpr char DoorName[] = "Skt_KELT";  // a second start asks here for the window
 
 void showFirstInstance() {
     MessageSocket socket;

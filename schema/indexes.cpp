@@ -12,7 +12,7 @@ struct Wanted {
     IndexDef index;  // takes the place of another one of its name
 };
 
-// NetworkTrans stands last: the lists are read from the index alone, and no query is lured into it.
+// NetworkTrans lets the lists be read from the index alone; it stands last so that no query searches by it.
 const Wanted wanted[] = {
     {"Transactions", {"BySite", {"SiteID", "Date", "TransNum", "NetworkTrans"}}},
     {"Transactions", {"ByDate", {"Date", "Time", "NetworkTrans"}}},
@@ -33,7 +33,7 @@ bool lacksIndexes(const Database &db) {
 
 void addIndexes(const Database &db) {
     for (const Wanted &entry : wanted) {
-        Transaction change(db);  // one for each, since others wait meanwhile
+        Transaction change(db);  // one for each index, since other programs wait meanwhile
         const std::optional<IndexDef> present = namesake(db, entry);
         if (present == entry.index) continue;
         if (present) Schema(db).dropIndex(entry.table, present->name);

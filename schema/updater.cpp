@@ -115,10 +115,9 @@ void Updater::testFile() const {
 
 /// Programs that start together don't update the same database twice: one does it, the others wait.
 void Updater::waitForOthers(QLockFile &lock, WaitWindow &window) const {
-    lock.setStaleLockTime(10 * 60 *
-                          1000);  // a program that has ended holds none, but another machine can't tell
+    lock.setStaleLockTime(10 * 60 * 1000);  // for a lock left by a program on another machine
     while (!lock.tryLock(100)) {
-        if (lock.error() != QLockFile::LockFailedError) return;  // nobody can write here
+        if (lock.error() != QLockFile::LockFailedError) return;  // a read-only folder: nobody can update
         window.tell(text(Text::Updating));
     }
 }

@@ -38,7 +38,7 @@ struct Log {
 
     Database &open(const QString &path) {
         createLog(path);
-        const Database now = workspace.open(path);  // the same, unless the file is another one
+        const Database now = workspace.open(path);  // a new connection only if the file was replaced
         if (!db.isOpen() || &db.connection() != &now.connection()) {
             db = now;
             db.execute("PRAGMA synchronous = NORMAL");

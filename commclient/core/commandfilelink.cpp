@@ -49,7 +49,7 @@ void CommandFileLink::take(int code, const QString &field) {
         emit loaded();
         proceed();
     } else if (code == RSP_CMDFILE_BUSY) {
-        m_channel.await(0);  // a file takes as long as its sites do
+        m_channel.await(0);  // no time-out: a command file may work on many sites
         emit running(m_commands.front().file);
     } else if (code == RSP_CMDFILE_DONE) {
         end(true);

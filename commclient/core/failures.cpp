@@ -17,7 +17,7 @@ constexpr int passing[] = {ERR_PORT_TIMEOUT,  ERR_LOGON,          ERR_RECORD_CRC
                            ERR_CLEAR_SILENT,  ERR_SERVER_ENDING,  ERR_OTHER_LINE,      ERR_GAUGE_CHECKSUM,
                            ERR_PASSTHROUGH,   ERR_GAUGE_TIMEOUT,  ERR_UNKNOWN_RESPONSE};
 
-constexpr int TextOfError = 20000;  // and its number
+constexpr int TextOfError = 20000;  // plus an error's number gives the number of its text
 
 QString words(int number) {
     const QString name = protocolText(number);

@@ -11,14 +11,14 @@
 namespace commclient {
 
 namespace {
-constexpr int Work = 0;             // in place of a request: the command's own
+constexpr int Work = 0;             // in the table: send the command's own request
 constexpr int CancelTime = 15;      // seconds
 constexpr int MostLogOnsAgain = 2;  // for a session that has run out, and for another client's log-off
 
 enum Refusal {
-    Fails,    // the command; it goes on to hang up
+    Fails,    // the command fails, and goes on to hang up
     Passes,   // the command can do without the step
-    Belated,  // this step is never refused: that was meant for an earlier one
+    Belated,  // this step is never refused: a refusal now is the late answer to an earlier one
 };
 }  // namespace
 
@@ -62,7 +62,7 @@ bool ServerLink::isNewlyOpen() const {
 bool ServerLink::isNewBatch() const {
     return isNewlyOpen() && !m_run.command.attended;
 }
-/// A link serves on for the same request, and for the site's other device on the same line.
+/// Whether the site must be hung up first. A link is kept for the same request, or the site's other device.
 bool ServerLink::mustMakeRoom() const {
     if (!goesOn()) return false;
     if (m_run.secondTry || !m_site) return m_run.secondTry;
@@ -77,7 +77,7 @@ bool ServerLink::mustLogOffFirst() const {
 bool ServerLink::mustConnect() const {
     return goesOn() && (!m_site || m_site->ConnectWho != m_run.job->request().ConnectWho);
 }
-/// At the terminal the operator logs on by hand, also where we couldn't.
+/// The terminal needs no log-on: the operator does that by hand, and may need it because ours fails.
 bool ServerLink::mustLogOn() const {
     return goesOn() && !m_loggedOn && m_run.command.code != CMD_OPEN_TERMINAL;
 }
@@ -123,8 +123,8 @@ void ServerLink::cancel() {
         ++m_cancelsUnanswered;
 }
 
-/// While we hold a site the server reaches no other, and it ends only dialled links by itself. A time-out
-/// of 0 or none counts as the shortest.
+/// Starts the time-out for leaving an idle site: the server reaches no other meanwhile, and hangs up only
+/// dialled links by itself. A time-out of 0 or none counts as one minute.
 void ServerLink::watchIdleSite() {
     m_idle.stop();
     if (!m_site || isBusy() || m_terminalOpen) return;
@@ -262,7 +262,7 @@ void ServerLink::stepDone() {
     walkFrom(m_step + 1);
 }
 
-/// What is done counts, also where a cancel has crossed it.
+/// Finished work counts as a success, even if a cancel was already on its way.
 void ServerLink::complete() {
     m_run.done = true;
     setWorking(false);
@@ -294,8 +294,8 @@ void ServerLink::stepRefused(int number) {
         return walkFrom(road);
     }
 
-    if (!connects && !m_site) number = ERR_LINK_LOST;                 // whatever the device made of that
-    if (connects && number == ERR_INTERNAL) number = ERR_CONNECTION;  // a network tells no reason
+    if (!connects && !m_site) number = ERR_LINK_LOST;                 // the real cause of the device's error
+    if (connects && number == ERR_INTERNAL) number = ERR_CONNECTION;  // a failed TCP connect comes as this
     if (number == ERR_ABORTED) m_run.cancelled = true;                // perhaps in the server's own window
     if (number == RSP_BUSY) {
         setWorking(connects);
@@ -309,7 +309,7 @@ void ServerLink::stepRefused(int number) {
 
 void ServerLink::stepUnanswered() {
     if (m_step->request == CMD_LOGOFF)
-        return walkFrom(m_step + 1);  // the site is silent; hanging up ends that
+        return walkFrom(m_step + 1);  // the hang-up that follows ends the session anyway
     giveUpServer({TWComDLL::NonCritical, MessageSocket::TimedOut, text(Text::ServerSilent)});
 }
 
@@ -349,7 +349,7 @@ void ServerLink::setSite(const std::optional<ConnectRequest> &site) {
 }
 
 void ServerLink::setTerminalOpen(bool open) {
-    if (open) m_loggedOn = false;  // who knows what the operator does there
+    if (open) m_loggedOn = false;  // the operator may log off there
     if (std::exchange(m_terminalOpen, open) == open) return;
     watchIdleSite();
     emit terminalOpen(open);

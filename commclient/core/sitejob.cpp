@@ -25,7 +25,7 @@ Site siteOf(const Command &command) {
     refuse(Text::NoSuchSite, command.siteId);
 }
 
-/// Messages have no quoting.
+/// A path as a field of a message. Messages have no quoting, so it must not hold a ";".
 QString field(const QString &path) {
     if (path.contains(';')) refuse(Text::SemicolonInPath, path);
     return path;

@@ -51,7 +51,7 @@ void Attendant::closeForm() {
     if (!m_form) return;
     m_form->disconnect(this);
     m_form->hide();
-    m_form.release()->deleteLater();  // this may come from one of its buttons
+    m_form.release()->deleteLater();  // we may be inside the handler of one of its buttons
 }
 
 void Attendant::showForm() const {
@@ -88,7 +88,8 @@ void Attendant::dismiss() {
     emit ended(std::exchange(m_held, {})->endedWith(TWComDLL::Cancelled));
 }
 
-/// A poll speaks through its import, and the terminal for itself.
+/// Tells the operator how the command ended. A successful poll or terminal needs no message: the import's
+/// summary or the terminal window follows.
 void Attendant::report(const Result &result) {
     if (!std::exchange(m_started, false)) return;
     const bool watched = bool(m_form);

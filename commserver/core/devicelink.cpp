@@ -44,7 +44,7 @@ QByteArray DeviceLink::ReceiveLine(int timeout) {
     checkTerminal("ReceiveLine");
     const QDeadlineTimer end = deadline(timeout);
     Lock lock(m_mutex);
-    qint64 searched = 0;  // of all that has arrived
+    qint64 searched = 0;  // characters, counted from the opening of the link
     while (true) {
         CheckCancelled("ReceiveLine");
         const qint64 first = m_arrived - m_buffer.size();
@@ -157,7 +157,7 @@ void DeviceLink::CheckCancelled(const char *operation) {
     if (m_cancelled) m_logs.raise(ERR_ABORTED, QString("frmPort.") + operation, "User Abort");
 }
 
-/// Until something arrives, but never so long that a cancel would go unnoticed.
+/// Waits until something arrives, but never so long that a cancel would go unnoticed.
 void DeviceLink::pause(Lock &lock, const QDeadlineTimer &end) {
     m_arrival.wait_for(lock, std::chrono::milliseconds(std::min<qint64>(100, end.remainingTime())));
 }

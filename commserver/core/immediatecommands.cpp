@@ -7,7 +7,7 @@ namespace commserver {
 void ImmediateCommands::carryOut(const Message &message) {
     const int code = protocolCode(message.text);
     if (code == CMD_OPEN_SERVER) return open(message.sender);
-    if (message.sender == m_core.socket.name()) return cancelAll();  // the operator did it
+    if (message.sender == m_core.socket.name()) return cancelAll();  // Cancel in our own window
     clsClient *const client = m_core.clients.Item(message.sender);
     if (!client) return;
     client->setSocketOk(true);
@@ -88,19 +88,19 @@ void ImmediateCommands::leaveSite(clsClient &client) {
     m_core.logs.debug.WriteLog("CommandHangup 3");
     if (m_core.clients.ConnectedCount() > 1) return leaveToOthers(client);
 
-    // The last one is answered when the link has ended.
+    // The last client gets its answer when the link has ended.
     m_core.logs.debug.WriteLog("CommandHangup 4");
     client.RequestedHangup = true;
     m_devices.prepareHangup(client.SocketId, [this, name = client.SocketId] {
         clsClient *const client = m_core.clients.Item(name);
         if (!client || !client->Connected()) return;
-        if (m_core.clients.ConnectedCount() > 1) return leaveToOthers(*client);  // they joined meanwhile
+        if (m_core.clients.ConnectedCount() > 1) return leaveToOthers(*client);  // others joined meanwhile
         m_core.logs.debug.WriteLog("CommandHangup, this is the last client.");
         client->setState(CLIENT_HANGINGUP);
     });
 }
 
-/// The link stays up.
+/// Disconnects this client only; the link stays up for the others.
 void ImmediateCommands::leaveToOthers(clsClient &client) {
     m_core.logs.debug.WriteLog("CommandHangup and multiple clients");
     client.setState(CLIENT_IDLE);

@@ -66,7 +66,7 @@ void LinkSharing::ProcessPendingClient(clsClient &client, const ConnectRequest &
     Reconnect(client, request);
 }
 
-/// Brings a client to where the link is, and tells it what it has missed.
+/// Lets a client join the link in its present state, and sends it the replies that it has missed.
 void LinkSharing::AddConnection(clsClient &client) {
     const eAppState state = m_connection.State();
     const bool dialled = state >= APP_DIALING && m_core.port.ConnectionType() != CONNECT_DIRECT;
@@ -92,7 +92,7 @@ void LinkSharing::Reconnect(clsClient &client, const ConnectRequest &request) {
             client->setState(CLIENT_IDLE);
             return refuse(*client, error->number(), "ProcessPendingClient, exception");
         }
-        m_core.clients.MarkClients(CLIENT_LOGGEDIN, CLIENT_CONNECTED);  // this device doesn't know them
+        m_core.clients.MarkClients(CLIENT_LOGGEDIN, CLIENT_CONNECTED);  // they must log on anew
         answer(*client, RSP_CONNECTED, "AddConnection");
     });
 }

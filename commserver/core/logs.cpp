@@ -83,7 +83,7 @@ void clsLogFile::WriteLog(const QString &text) {
     m_file.close();
     try {
         rotate(m_name);
-    } catch (const Error &) {  // then it goes on in the same file
+    } catch (const Error &) {  // a log that can't be rotated goes on in the same file
     }
 }
 

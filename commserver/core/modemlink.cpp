@@ -120,7 +120,7 @@ void ModemLink::handle(const Result &result) {
         m_listening = false;
         if (!hasLines()) carrierChanged(true);
     } else if (result.code == Result::Ok && m_state == COMM_RESET) {
-        m_detailLog.setWithheld(false);  // the modem speaks for itself, and carries no earlier call
+        m_detailLog.setWithheld(false);  // the modem answers, so no earlier call is sending PINs
         command(COMM_INIT, m_settings.InitString.isEmpty() ? "AT" : m_settings.InitString);
     } else if (result.code == Result::Ok) {
         m_listening = false;

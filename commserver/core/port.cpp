@@ -33,7 +33,7 @@ void Port::OpenComm(const LinkSettings &settings) {
         m_logs.raise(ERR_PORT, "frmPort.OpenComm", "Port Already Open");
     }
     m_type = settings.ConnectionType;
-    // A site may still be sending the cards that a killed server asked for. Its first prompt ends this.
+    // A site may still be sending PINs that a killed server asked for. Logging resumes at its first prompt.
     m_detailLog.setWithheld(true);
     m_link = createLink(settings, m_logs, m_detailLog);
     follow(*m_link);
@@ -54,7 +54,7 @@ void Port::follow(Link &link) {
     connect(&link, &Link::dialing, this, &Port::dialing);
     connect(&link, &Link::established, this, [this] {
         if (m_type == CONNECT_NETWORK) m_deviceLink.setOpen(true);
-        m_detailLog.setWithheld(true);  // a modem's own answers were not
+        m_detailLog.setWithheld(true);  // again: it was lifted for the modem's own answers
         watchActivity();
         emit established();
     });
@@ -139,7 +139,7 @@ void Port::OpenTerminalWindow() {
     m_terminalOpen = true;
     m_deviceLink.setTerminalOpen(true);
     m_detailLog.WriteSTAT("Terminal Window Open");
-    // Passwords are typed here key by key, which no mask would find. A dialogue's next prompt ends this.
+    // Passwords are typed here key by key, which no mask would find. Logging resumes at the next dialogue.
     m_detailLog.setWithheld(true);
     emit terminalOpened(m_deviceLink.takeAll());
 }
@@ -165,7 +165,7 @@ void Port::OpenCaptureLog(const QString &name) {
     }
     if (!m_capture.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
         m_logs.raise(ERR_FILE_OPEN, "frmPort.OpenCapFile", m_capture.errorString());
-    m_capture.setPermissions(QFile::ReadOwner | QFile::WriteOwner);  // also of one that was there before
+    m_capture.setPermissions(QFile::ReadOwner | QFile::WriteOwner);  // also for an existing file
     m_detailLog.WriteSTAT("Open Capture Log: " + name);
     emit captureChanged(name);
 }

@@ -27,7 +27,7 @@ QString deviceOf(const QString &portNumber) {
     return ports.text("COM" + portNumber, QStringLiteral("/dev/ttyS%1").arg(portNumber.toInt() - 1));
 }
 
-/// The port's own words are the same for one that is in use and one that we may not open.
+/// Qt's error text is the same for a port that is in use and one that we have no right to open.
 QString whyNotOpen(const QSerialPort &port, const QString &device) {
     const QFileInfo file(device);
     if (!file.exists() || (file.isReadable() && file.isWritable())) return port.errorString();
@@ -88,7 +88,7 @@ void SerialLink::openPort(eCommState state, const std::function<void()> &next) {
     afterPause(next);
 }
 
-/// What the port has taken, beside what it was given.
+/// Logs the settings that the port really has, beside those that it was given.
 void SerialLink::logRefusedSettings(const QString &given) {
     const QString taken = QStringLiteral("%1,%2,%3,%4")
                               .arg(m_port.baudRate())

@@ -173,8 +173,8 @@ void SiteConnection::refuseConnecting(int error, const char *source) {
     }
 }
 
-/// Takes a link that has failed or ended to its end. Each call uses up a try, so that the clients hear of
-/// a failed dial at once: whether it is worth another one is for the operator and the scheduler to say.
+/// Handles a link that has failed or ended. Each call uses up a try, so that the clients hear of a failed
+/// dial at once: the operator or the scheduler decides whether to dial again.
 void SiteConnection::RetryConnect() {
     clsLogFile &log = m_core.logs.debug;
     const int error = m_core.port.LastError();
@@ -233,7 +233,7 @@ void SiteConnection::HangupClients() {
 void SiteConnection::CancelConnect() {
     refuseConnecting(ERR_ABORTED, "CancelConnect");
     m_triesLeft = 0;
-    m_core.work.Cancel();  // that prepares the link
+    m_core.work.Cancel();  // the work that prepares the link
     m_core.port.Hangup();
     emit m_core.status.showable(false);
 }
@@ -324,7 +324,7 @@ void SiteConnection::commError(int number, const QString &text) {
     emit m_core.status.closed();
 }
 
-/// A link is in use while a device works, though a long list or answer comes without a word from us.
+/// A link is not idle while a device works: we send nothing while a long list or answer comes in.
 void SiteConnection::inactive() {
     if (m_core.work.Busy()) return;
     for (clsClient *client : m_core.clients.all()) {

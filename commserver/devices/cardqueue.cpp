@@ -29,7 +29,7 @@ QByteArray CardRecord::forController(QByteArray letters) const {
     return text;
 }
 
-/// In a line that is out of shape the PIN could be anywhere.
+/// In a malformed line the PIN could be anywhere.
 QString CardRecord::forLog() const {
     QByteArrayList pieces = m_pieces;
     for (qsizetype i = 0; i < pieces.size(); ++i)
@@ -81,7 +81,7 @@ int clsCardQueue::writeBack() {
     failingAs(ERR_FILE_WRITE, [&] {
         const CardUpdateLock lock(m_path);
         const QByteArray content = fileExists(m_path) ? readWholeFile(m_path) : QByteArray();
-        // A file that was built anew meanwhile is not ours to shorten.
+        // Lines are taken out only if the file still begins with what was read; it may have been rebuilt.
         if (content.startsWith(m_content))
             replaceWholeFile(m_path, contentOf(unsent) + content.mid(m_content.size()));
     });

@@ -51,7 +51,7 @@ void ControllerLine::order(const QByteArray &command, bool promptFollows) {
         throw Error(ERR_UNKNOWN_ANSWER, "The controller did not take the command " + command);
 }
 
-/// The records stream in without a word from us. At a damaged one the list is stopped, and asked for again
+/// The records come without being acknowledged. At a damaged one the list is stopped, and asked for again
 /// from the last good one: where another record has that number by now, the list has moved and is read anew.
 void ControllerLine::receiveList(const QByteArray &command, const Take &take) {
     ListPosition position;

@@ -56,7 +56,7 @@ public:
             throw nonsense("an impossible time");
         return time;
     }
-    /// Of a list the first numbers, as the report has them; those behind them are passed over.
+    /// The first `wanted` numbers of a list, in the report's form; the rest is skipped.
     QByteArray list(int wanted) {
         QByteArray numbers;
         const int count = digits(2, 16).toInt(nullptr, 16);

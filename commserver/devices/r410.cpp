@@ -26,7 +26,7 @@ const Vocabulary words = {
     .finish = "8",
 };
 
-/// In the order of the mask.
+/// In the order of the "Y" and "N" by which a request chooses banks.
 const QByteArrayList banks = {"C0", "C1", "C2", "C3", "C4", "C5", "C6",
                               "C7", "C8", "C9", "A0", "A1", "A2", "A3"};
 
@@ -44,8 +44,8 @@ bool isBank(const QByteArray &bank, const QByteArrayList &lines) {
 
 clsR410::clsR410(DeviceHost &host) : SiteController(host, words) {}
 
-/// The lines name their site themselves. One that is out of shape goes into the file too: there the import
-/// names it and the operator can mend it, which nobody can in the controller.
+/// The lines name their site themselves. A malformed one goes into the file too: there the import names it
+/// and the operator can correct it, which nobody can in the controller.
 QByteArrayList clsR410::captureLines(const QByteArrayList &list, const ConnectRequest &) const {
     return list;
 }

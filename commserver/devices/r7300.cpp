@@ -42,7 +42,7 @@ int clsR7300::carryOut(const DeviceCommand &command) {
             m_line.order(m_words.passthrough, false);
             return RSP_OK;
         case CMD_PASSTHRU_CLOSE:
-            awaitReady();  // whose CR closes the port
+            awaitReady();  // the CR that this sends closes the port
             return RSP_OK;
         default:
             return SiteController::carryOut(command);
@@ -87,7 +87,7 @@ bool clsR7300::isCardBackup(const QByteArrayList &records) {
     return !records.isEmpty() && letters.isEmpty();
 }
 
-/// A card that the controller refuses doesn't keep the others from it.
+/// A card that the controller refuses doesn't stop the others from being sent.
 void clsR7300::updateCards(Operation &operation) {
     clsCardQueue queue(operation.path(), m_host.link().logs(), Retries());
     try {

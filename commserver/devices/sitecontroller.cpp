@@ -93,7 +93,7 @@ void SiteController::logOff() {
     if (findPrompt(std::min(Timeout(), logOffPatience)) == m_words.ready) m_line.order(m_words.logOff, false);
 }
 
-/// What has come is kept also when the rest doesn't, but then nothing is confirmed.
+/// Records that have arrived are stored even if the list breaks off, but then none is confirmed.
 void SiteController::poll(Operation &operation) {
     checkWritable(operation.path());
     QByteArrayList list;

@@ -13,7 +13,7 @@ namespace commserver {
 namespace {
 constexpr char escape[] = "\x1b";
 constexpr int longestSilence = 14'000;
-constexpr qsizetype longestAnswer = 512 << 10;  // one beyond it is not going to end
+constexpr qsizetype longestAnswer = 512 << 10;  // a longer answer is taken to be endless
 }  // namespace
 
 DeviceReply clsTGGeneral::DispatchCommand(const DeviceCommand &command) {
@@ -37,7 +37,7 @@ void clsTGGeneral::logOn(const ConnectRequest &site) {
     throw Error(ERR_GAUGE_LOGON, "The gauge does not answer; its security code may be another");
 }
 
-/// One kind of deliveries only: the import would count each twice.
+/// Asks for plain or for adjusted deliveries, never both: the import would count each twice.
 void clsTGGeneral::poll(Operation &operation) {
     checkWritable(operation.path());
     const ConnectRequest &site = operation.request();
@@ -94,7 +94,7 @@ QByteArray clsTGGeneral::receiveAnswer() {
             if (answer.isEmpty()) end = m_commandEnd;
             answer += character;
             if (character != endOfText) continue;
-            m_host.detailLog().setWithheld(false);  // a gauge has no prompt: its first answer stands for one
+            m_host.detailLog().setWithheld(false);  // logging resumes at a prompt; a gauge has only answers
             return answer;
         }
     }

@@ -22,8 +22,7 @@ StatusWindow::StatusWindow(const Status &status, clsErrorLog &errors)
       m_cancel(new QPushButton(text(Text::Cancel))) {
     setWindowTitle(text(Text::ServerTitle));
     setAttribute(Qt::WA_ShowWithoutActivating);
-    setWindowFlag(
-        Qt::WindowDoesNotAcceptFocus);  // it would get the keys whenever the console closes a dialog
+    setWindowFlag(Qt::WindowDoesNotAcceptFocus);  // or it takes the focus when the console closes a dialog
     QFont bold = font();
     bold.setBold(true);
     bold.setPointSizeF(bold.pointSizeF() * 1.2);

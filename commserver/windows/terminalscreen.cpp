@@ -26,8 +26,8 @@ VTermKey keyOf(int key) {
     return keys.value(key, VTERM_KEY_NONE);
 }
 
-/// The library writes outside its memory after characters without a width and in insert mode, which
-/// ends with the "h" of its escape sequence: so it is left again after each.
+/// libvterm writes outside its memory for characters without a width, and in insert mode. So the former are
+/// replaced, and insert mode is switched off after every "h", the letter that switches a mode on.
 QByteArray harmless(const QByteArray &text) {
     QString shown = fromAnsi(text);
     for (QChar &character : shown)

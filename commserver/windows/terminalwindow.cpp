@@ -73,7 +73,7 @@ TerminalWindow::~TerminalWindow() {
         m_settings.set("BackColor", m_backColor);
         m_settings.set("Width", width() * TwipsPerPixel);
         m_settings.set("Height", height() * TwipsPerPixel);
-    } catch (const Error &) {  // then it looks as before the next time
+    } catch (const Error &) {  // only the change of look is lost
     }
 }
 
@@ -135,7 +135,7 @@ void TerminalWindow::chooseCaptureFile() {
     if (!dialog.exec()) return;
     try {
         m_port.OpenCaptureLog(dialog.selectedFiles().constFirst());
-    } catch (const Error &error) {  // is in the log
+    } catch (const Error &error) {  // already logged
         showMessage(this, error.text(), QMessageBox::Critical, "Error");
     }
 }

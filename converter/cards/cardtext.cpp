@@ -61,7 +61,7 @@ struct Letter {
     char letter;
     std::string_view field;
     Value (*convert)(const QString &piece);
-    bool ofAccounts = false;  // too
+    bool ofAccounts = false;  // accounts have the field too
 };
 constexpr Letter letters[] = {
     {'d', "ExpDate", date, true},
@@ -116,7 +116,7 @@ Value TextRecord::number() const {
     return piece('a').isEmpty() ? Value() : piece('a');
 }
 
-/// A "/" in a name moves the PIN back. In a line that is out of shape it could be anywhere behind the number.
+/// A "/" in a name shifts the PIN. In a malformed line it could be anywhere behind the number.
 QString TextRecord::forLog() const {
     qsizetype firstHidden = m_template.indexOf('i');
     if (kind() == Unrecognized && firstHidden != 0) firstHidden = 1;

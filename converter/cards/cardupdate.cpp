@@ -63,7 +63,7 @@ public:
         : m_job(job), m_resendTo(SiteID.trimmed()), m_progress(progress) {}
 
     ImportResult run();
-    QString file() const { return joinPath(m_job.TxtFilePath, m_fileName); }  // the one in hand
+    QString file() const { return joinPath(m_job.TxtFilePath, m_fileName); }  // the file being written
 
 private:
     bool isResend() const { return !m_resendTo.isEmpty(); }
@@ -108,14 +108,14 @@ ImportResult CardUpdateBuilder::run() {
         WriteSiteFile(site);
         m_progress.advance(++files);
     }
-    // Flags that waited for a site without a file would send the same lines to the others with every build.
-    // Only deletions wait for it, because a resend makes up for everything else.
+    // Flags are cleared even if a site got no file, or every build would send the others the same lines. Only
+    // deletions are kept for that site, because a resend makes up for everything else.
     if (!isResend() && files > 0) clearFlags(!passedOver.isEmpty());
     m_job.log(QString::number(files) + " file(s) for Card Update created.");
     return passedOver.isEmpty() ? ImportResult() : failed(failure(Text::SitesPassedOver, passedOver));
 }
 
-/// Everything as it is at one moment, without keeping others from writing.
+/// Reads one snapshot of the database, without keeping others from writing.
 void CardUpdateBuilder::read() {
     const qint64 wanted = digits(m_resendTo);
     m_source = Workspace().open(m_job.database(), Workspace::ReadOnly);
@@ -152,8 +152,8 @@ void CardUpdateBuilder::WriteSiteFile(const Site &site) {
     m_job.log("File " + file() + " succesfuly created.");
 }
 
-/// Deletions are sent first, so what waits for a card that is now deleted would bring it back. A resend says
-/// everything anew, except what is to be deleted.
+/// The old lines that stay in the file. Deletions are sent first, so a waiting line for a card that is now
+/// deleted would bring it back. A resend replaces all lines except deletions.
 QByteArray CardUpdateBuilder::stillWaiting(const QByteArray &content) const {
     QSet<QByteArray> deleted;
     for (const auto *lines : {&m_update.accounts, &m_update.deletedCards})

@@ -67,7 +67,7 @@ void TextImport::ImportCardRecord(const TextRecord &record) {
     if (!m_store.addCard(record.cardType(), values)) m_job.log("Duplicate card in " + where(record));
 }
 
-/// Where the number is the AcctNum of another account, the card gets none, rather than have that one billed.
+/// Where the number is another account's AcctNum, the card gets no account, or that one would be billed.
 std::optional<QString> TextImport::AutoCreateAccount(const QString &number) {
     if (const auto stored = m_store.accountOf(number)) return stored;
     if (m_store.addAccount(number, {{"Name", "Auto Created During Cards Import"}}, {{"StatCode", "00"}}))

@@ -126,7 +126,7 @@ void appendInLayout(QByteArray &content, QByteArrayView line, CardLayout layout)
 /// The rows of a table that get a line, in SQL.
 struct Source {
     QString table, letter, condition, order = "c.rowid";
-    QString isAccountInvalid = "FALSE";  // and with it the card
+    QString isAccountInvalid = "FALSE";  // which makes its cards invalid too
 
     bool isAccount() const { return table == "AccountCard"; }
 };

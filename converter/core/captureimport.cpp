@@ -67,7 +67,7 @@ private:
     ImportSummary m_summary;
     Moment m_importDate, m_pollDate;
     Site m_site;
-    QHash<QString, Site> m_sites;  // their lines may take turns
+    QHash<QString, Site> m_sites;  // lines of several sites may alternate
     std::optional<Place> m_cutRecord;
 };
 
@@ -134,7 +134,7 @@ bool CaptureImport::ParseSiteBlock(const QString &siteId) {
         add(*layout, fields, "S");
         unclosed = layout->endsInMessage(fields) ? std::optional(place()) : std::nullopt;
     }
-    m_cutRecord = unclosed;  // as the block breaks off behind it
+    m_cutRecord = unclosed;  // the block has no end line, so that record may be cut short
     if (m_cutRecord) throw failure(Text::UnrecognizedLine, m_cutRecord->line);
     return more;
 }
@@ -148,7 +148,7 @@ void CaptureImport::ParseR410Lines() {
         const auto record = SplitR410CaptureLine(line);
         const bool cut = record && isCutShort(line, m_reader.isCut(), line.size() < length);
         if (!record || cut) {
-            m_site = {};  // the line's own end names it
+            m_site = {};  // unknown: the site stands at the end of the line
             throw failure(Text::UnrecognizedLine, line);
         }
         length = line.size();

@@ -48,7 +48,7 @@ CaptureLayout::CaptureLayout(const QString &header)
     : m_letters(header.mid(header.lastIndexOf('/') + 1).trimmed()) {
     const qsizetype a = m_letters.indexOf('a'), b = m_letters.indexOf('b'), p = m_letters.indexOf('p');
     const bool inOrder = a <= 0 && (b < 0 || b == a + 1) && (p < 0 || p == m_letters.size() - 1);
-    // Digits are the next site's line, behind a header that a broken poll had cut short.
+    // Digits in a header mean that a broken poll cut it short and the next site's line follows.
     if (!header.contains('/') || !inOrder || hasDigit(m_letters)) throw unrecognized(header);
     m_shift = (a >= 0 ? 2 : 0) + (b >= 0 ? 1 : 0);
 }

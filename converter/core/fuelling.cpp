@@ -115,7 +115,7 @@ void FuellingRules::apply(Fuelling &t, const CaptureLayout &layout, bool hasUser
         if (first) t.drvrName = first->shortName;
         if (const Fleet::Card *second = fleet.card(t.card2)) t.vehcName = second->shortName;
     }
-    // The row of a network transaction will name no account.
+    // A network transaction is stored without an account, so the account's use is noted here.
     if (t.networkTrans && !ignoreCardAccountChecking) fleet.UpdateAccountLastDate(account, t.moment);
 }
 

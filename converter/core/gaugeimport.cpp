@@ -126,7 +126,7 @@ LoggedError GaugeImport::atThisLine(const Error &error) const {
     return atPlace(error, m_job, {m_reader.lineNumber(), m_reader.text(), m_siteId});
 }
 
-/// The database tells of a missing site or tank by the names of its tables.
+/// Rewords the error for a missing site or tank, which the database tells by the names of its tables.
 Error GaugeImport::inPlainWords(const Error &error) const {
     if (error.number() != ErrorNumber::RelatedRecordMissing) return error;
     if (m_db.value("SELECT 1 FROM Site WHERE SiteId = ?", m_siteId).isNull())

@@ -17,7 +17,7 @@ Staging::Staging(const Database &db) : m_db(db) {
     // Like the table of incomplete transactions, so that a value that doesn't fit is refused at its line.
     const QString table = db.value("SELECT sql FROM sqlite_schema WHERE name = 'TransIncomplete'").toString();
     m_db.execute("PRAGMA temp.journal_mode = MEMORY");
-    m_db.execute("PRAGMA temp.secure_delete = OFF");  // which would take the table into memory at the end
+    m_db.execute("PRAGMA temp.secure_delete = OFF");  // or dropping the table would copy it into memory
     m_db.execute("CREATE TEMP TABLE Polled " + table.mid(table.indexOf('(')));
     m_db.execute("CREATE UNIQUE INDEX temp.PolledRecord ON Polled (TextRec) WHERE TextRec IS NOT NULL");
 
@@ -32,7 +32,7 @@ Staging::~Staging() {
     try {
         finish();
         m_db.execute("DROP TABLE temp.Polled");
-    } catch (const Error &) {  // after a grave failure; it goes with the connection
+    } catch (const Error &) {  // the table goes with the connection anyway
     }
 }
 
@@ -49,7 +49,7 @@ void Staging::finish() {
 }
 
 void Staging::moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &summary, Progress &progress) {
-    constexpr qint64 step = 10'000;  // rows between two looks at a wish to cancel
+    constexpr qint64 step = 10'000;  // rows between two checks for a cancel
     const QString fields = fieldNames();
     const QString polled =
         " (" + fields + ") SELECT " + fields + " FROM temp.Polled WHERE rowid > ? AND rowid <= ?";
@@ -89,7 +89,7 @@ void Staging::dropArchived(const ArchivedRows &archived, qint64 after, qint64 la
                  '[' + rows.join(',') + ']');
 }
 
-/// From the rows that Transactions has just got, which are its last. So a duplicate changes no card.
+/// Reads only the rows just added to Transactions (its last), so that a duplicate changes no card.
 void Staging::noteUses(Fleet &fleet, qint64 newRows) const {
     for (const Row &row : m_db.read(
              "SELECT Card1, Card2, AcctNum, Date, iif(ODReason IS NULL, Odometer, NULL) FROM Transactions"

@@ -26,7 +26,7 @@ void CheckTextLogSize(const QString &folder) {
     const QString log = actualPath(textLogPath(folder));
     try {
         if (QFileInfo(log).size() > largest) RotateLogFile(log, QDate(1900, 1, 1).startOfDay(), generations);
-    } catch (const Error &) {  // it goes on growing
+    } catch (const Error &) {  // a log that can't be rotated goes on growing
     }
 }
 

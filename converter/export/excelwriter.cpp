@@ -1,5 +1,5 @@
 // clang-format off
-#include <gsf/gsf-outfile-msole.h>  // before Qt, whose keywords are names there
+#include <gsf/gsf-outfile-msole.h>  // before Qt, whose macros clash with names there
 #include <gsf/gsf-outfile.h>
 #include <gsf/gsf-output-memory.h>
 // clang-format on

@@ -18,14 +18,14 @@ constexpr int TooManyRows = 3349;
 class WrittenRows {
 public:
     void add(qint64 id) {
-        constexpr qint64 longest = 10'000;  // for the progress to move
+        constexpr qint64 longest = 10'000;  // rows in a run, so that the progress bar moves
         if (m_runs.empty() || id != m_runs.back().last + 1 || id - m_runs.back().first >= longest)
             m_runs.push_back({id, id});
         m_runs.back().last = id;
     }
 
-    /// When the newest rows of a table are deleted, their ids go to the next ones that arrive. Below the
-    /// highest id that still has its key, none can be a stranger's.
+    /// SQLite reuses the ids of the newest rows once they are deleted. So ids are dropped from the top until
+    /// one still has the same key; no lower one can have been reused.
     void forgetReplaced(const Database &asRead, const Database &now) {
         const char *key = "SELECT SiteID || Date || TransNum FROM Transactions WHERE rowid = ?";
         std::ranges::sort(m_runs, {}, &Run::first);
@@ -98,7 +98,7 @@ ExportJob::Result ExportJob::run(Progress &progress) const {
     const bool flags = markExported && !UseIncomplete;
 
     const Database asRead = Workspace("MainWS").open(database);
-    // While this result is open, that handle shows the database as it is now.
+    // While this result is open, everything read through `asRead` comes from the same snapshot.
     auto snapshot = std::make_unique<Rows>(asRead, "SELECT count(*)" + from, selection.args);
     const qint64 count = snapshot->next() ? snapshot->row()[0].toLongLong() : 0;
     if (count == 0) return {};

@@ -58,7 +58,7 @@ ExportParameters frmExport::chosen() const {
     return parameters;
 }
 
-/// Names match without case, so the file that will be written may be another than the dialog has seen.
+/// Names match without case, so the file that gets replaced may be one that the dialog did not ask about.
 static bool mayWrite(const QString &file, bool confirmReplacing, QWidget *parent) {
     const QString title = "Save As";
     try {

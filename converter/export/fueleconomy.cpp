@@ -155,7 +155,7 @@ const Row *Fuellings::next() {
     return m_given = m_hasCurrent ? &m_current.row() : nullptr;
 }
 
-/// As an archiving that was interrupted leaves it.
+/// An interrupted archiving can leave a row in both files.
 bool Fuellings::isAlsoInDatabase(const Row &archived) const {
     constexpr auto find = "SELECT 1 FROM Transactions WHERE SiteID = ? AND Date = ? AND TransNum = ?";
     return !m_db.value(find, archived[SiteID], archived[Date], archived[TransNum]).isNull();
@@ -169,7 +169,7 @@ public:
         m_next.reset();
     }
 
-    /// They end with those at the next sound reading.
+    /// Whether this fuelling depends on the due one: all do, up to those at the next sound odometer reading.
     bool include(const Reading &reading) {
         if (m_due && reading.sound && m_next && reading.odometer != *m_next) m_due.reset();
         if (m_due && reading.sound && reading.odometer != *m_due) m_next = reading.odometer;
@@ -276,7 +276,7 @@ private:
     const bool m_checksEstimate;
     ByCard<History> m_cards;
     QByteArray m_moment;
-    std::vector<std::pair<History *, Reading>> m_ofThisMoment;  // they don't see each other
+    std::vector<std::pair<History *, Reading>> m_ofThisMoment;  // none counts as before another
 };
 
 void Calculation::beginMoment(QByteArrayView date) {
@@ -343,8 +343,8 @@ void Calculation::run(Fuellings &fuellings, Progress &progress) {
 void ClearMPGFields(const QString &database, const std::optional<Period> &period) {
     Workspace workspace;
     Database db = workspace.open(database);
-    openArchive(workspace, db, Workspace::ReadOnly);  // fails for one that is lost: figures would go with it
-    if (period) takeBackFollowers(database);          // while what is new can be told from what is taken back
+    openArchive(workspace, db, Workspace::ReadOnly);  // fails if it is lost: figures could not be redone
+    if (period) takeBackFollowers(database);          // first: afterwards new and cleared rows look alike
     db.executeWith(QString(TakeBack) + InPeriod, bounds(period));
 }
 

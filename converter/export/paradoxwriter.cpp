@@ -17,7 +17,7 @@ int sizeOf(const Column &column) {
     return column.kind == Column::Text ? column.size : column.kind == Column::Date ? 4 : 8;
 }
 
-/// Numbers are stored so that they sort as bytes do: the highest byte first, its first bit set from zero up.
+/// Numbers are stored to sort as bytes do: the highest byte first, its top bit set unless they are negative.
 template <class Bits>
 QByteArray sortable(Bits bits, bool negative) {
     constexpr Bits first = Bits(1) << (8 * sizeof(Bits) - 1);
@@ -75,7 +75,7 @@ private:
             names += QByteArray(column.name) + '\0';
             numbers += littleEndian(++number);
         }
-        const QByteArray pointers(4 * (number + 1), 0);  // the program fills them in its memory
+        const QByteArray pointers(4 * (number + 1), 0);  // Paradox fills them in when it loads the table
         return types + pointers + QByteArray("Export").leftJustified(79, 0) + names + numbers + "ascii" +
                '\0';
     }

@@ -8,9 +8,9 @@
 namespace converter {
 
 namespace {
-/// What the file's chunks say: their names and sizes stand in front of them, some hold others.
+/// What is read from an AVI file. Each chunk begins with its name and size; some hold other chunks.
 struct Film {
-    int milliseconds = 100;  // that a picture stands
+    int milliseconds = 100;  // for each picture
     QByteArray format;       // the header and colours of a bitmap
     std::vector<QPixmap> pictures;
 

@@ -39,7 +39,8 @@ ImportResult Conversion::run(const std::function<ImportResult(Progress &)> &work
             showInFront(m_dialog.get());
             runOnThread(convert, m_progress, [this] { m_dialog->refresh(); });
         } else {
-            runOnThread(convert);  // to its end: an event would count as failed, and not be run again
+            // Not cancelled when the program ends: a scheduled event would count as failed and not run again.
+            runOnThread(convert);
         }
     } catch (const Error &error) {
         result = failed(error);

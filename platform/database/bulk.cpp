@@ -55,7 +55,7 @@ std::vector<qint64> copyRows(const Database &from, const Database &to, const QSt
     for (const FieldDef &field : Schema(from).table(table).fields) {
         names << quotedName(field.name);
         places << '?' + QString::number(names.size());
-        // The first lets the key's index find the row; the second tells capitals from small letters.
+        // The first comparison lets the key's index find the row; the second is case-sensitive.
         same << QString("%1 IS %2 AND %1 IS %2 COLLATE BINARY").arg(names.last(), places.last());
     }
     const QString name = quotedName(table), fields = names.join(", ");

@@ -4,7 +4,7 @@
 
 Interruption::Interruption(const Database &db, const Progress &progress)
     : m_handle(db.connection().handle()) {
-    constexpr int steps = 1000;  // between two looks
+    constexpr int steps = 1000;  // of SQLite's virtual machine between two checks for a cancel
     const auto isCancelled = [](void *progress) -> int {
         return static_cast<const Progress *>(progress)->cancelRequested();
     };

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr qint64 noRecord = std::numeric_limits<qint64>::min();
-constexpr qint64 newest = 2000;  // so many records' keys are noted before anybody looks at them
+constexpr qint64 newest = 2000;  // the keys of this many newest records are noted at opening
 
 struct Mark {
     qint64 id;
@@ -21,7 +21,7 @@ QString sourceOf(const Database &db, const Query &query) {
     if (query.shown.empty()) return table;
     QString fields = "_rowid_ AS _rowid_, *";
     for (const auto &[name, sql] : query.shown) {
-        // A condition takes no sums or ranks of several rows, which one row read alone would get wrong.
+        // Fails for aggregate and window functions, which a row that is read alone would get wrong.
         db.value("SELECT 1 FROM " + table + " WHERE (" + sql + ") LIMIT 0");
         fields += ", (" + sql + ") AS " + quotedName(name);
     }
@@ -55,7 +55,7 @@ KeyedRows::KeyedRows(const Database &db, const Query &query, const std::vector<V
     collect(query, args);
 }
 
-/// Those of the primary key. A table without one is helped by its first index, as far as that goes.
+/// The fields of the primary key; in a table without one, those of its first index.
 void KeyedRows::findKeyFields(const QString &table) {
     if (sqlite3_table_column_metadata(m_db.connection().handle(), nullptr, table.toUtf8(), "_rowid_", nullptr,
                                       nullptr, nullptr, nullptr, nullptr) != SQLITE_OK)
@@ -73,7 +73,7 @@ void KeyedRows::findKeyFields(const QString &table) {
 }
 
 void KeyedRows::collect(const Query &query, const std::vector<Value> &args) {
-    // As long as this is being read, ids and keys are those of one moment.
+    // While this statement is open, ids and keys come from one snapshot.
     Statement moment(m_db.connection(), "SELECT max(_rowid_) FROM " + m_table);
     moment.step();
 
@@ -125,8 +125,8 @@ void KeyedRows::noteKey(qint64 id, std::optional<size_t> key) {
     m_keys.insert(id, {key.value_or(0), key.value_or(0)});
 }
 
-/// For a record at first sight. No id is given out again while a higher one is in use. Where that may have
-/// happened, a record is taken only if opening the rows now would list it too.
+/// For a record that is read for the first time. SQLite reuses no id while a higher one is in use. Where it
+/// may have, the record is taken only if opening the rows now would list it too.
 bool KeyedRows::belongsHere(qint64 id) const {
     const std::optional<size_t> witness = storedKey(m_newestListed);
     if (witness && m_keys.value(m_newestListed).is(*witness)) return true;
@@ -135,7 +135,7 @@ bool KeyedRows::belongsHere(qint64 id) const {
     return Statement(m_db.connection(), m_listSql + " AND _rowid_ = ?", args).step();
 }
 
-/// Whether the id still leads to the record that it led to at first sight.
+/// Whether the id still leads to the record that it led to when it was first read.
 bool KeyedRows::isSameRecord(qint64 id, std::optional<size_t> key) {
     if (!m_keys.contains(id)) noteKey(id, id > m_newestListed || belongsHere(id) ? key : std::nullopt);
     return key && m_keys[id].is(*key);
@@ -173,7 +173,7 @@ qint64 KeyedRows::find(const QByteArray &bookmark, qint64 guess) {
     return guess < count() && isSameRecord(mark.id) && m_keys[mark.id].is(mark.key) ? guess : -1;
 }
 
-/// Asks about ever more rows at a time, so that a near match costs next to nothing.
+/// Searches in growing batches of rows, so that a near match is found quickly.
 qint64 KeyedRows::find(const QString &condition, std::vector<Value> args, qint64 from) {
     const QString sql = "SELECT _rowid_ FROM " + m_source + " WHERE (" + condition +
                         ") AND _rowid_ IN (SELECT value FROM json_each(?))";

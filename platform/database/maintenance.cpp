@@ -56,7 +56,7 @@ private:
 File claim(const QString &path) {
     File file(path);
     for (const char *sql :
-         {"PRAGMA writable_schema = ON",  // takes damage as it is
+         {"PRAGMA writable_schema = ON",  // so that a damaged schema is no error
           "PRAGMA locking_mode = EXCLUSIVE", "PRAGMA journal_mode = DELETE", "BEGIN EXCLUSIVE; COMMIT"}) {
         const int result = sqlite3_exec(file.handle(), sql, nullptr, nullptr, nullptr);
         const int kind = result & 0xff;

@@ -23,8 +23,8 @@ struct LogoutQuestion {
 std::vector<LogoutQuestion> logoutQuestions;
 bool ending = false;
 
-/// Under Wayland a window can't choose its place, nor open the menu of another window. The choice of
-/// whoever starts the program holds, and the programs that this one starts inherit none.
+/// Prefers X, as under Wayland a window can't choose its place, nor open the menu of another window. A
+/// QT_QPA_PLATFORM that the user has set holds; ours is not passed on to the programs that we start.
 class PreferX {
 public:
     PreferX() {

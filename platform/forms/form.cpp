@@ -20,8 +20,8 @@ void Form::setContent(const LayoutItem &content) {
 }
 
 void Form::setVisible(bool visible) {
-    // A window without a size of its own would get two thirds of the screen at most, and would stand
-    // higher than asked for by its title bar.
+    // Qt would limit a window without a size of its own to two thirds of the screen, and place it too high by
+    // the height of its title bar.
     if (visible && !testAttribute(Qt::WA_Resized)) resize(sizeHint().boundedTo(screen()->availableSize()));
     QDialog::setVisible(visible);
 }

@@ -151,7 +151,7 @@ private:
     Fields &m_fields;
 };
 
-/// Left to themselves, they would also count the radio buttons of inner frames as their own.
+/// Gives each frame's radio buttons a group: without one, Qt makes those of inner frames exclusive with them.
 void groupRadioButtons(const QWidget &page) {
     QHash<QWidget *, QButtonGroup *> groups;
     for (QRadioButton *option : page.findChildren<QRadioButton *>()) {
@@ -329,7 +329,7 @@ LayoutItem cancelButton(const QString &name, const QString &text, std::function<
     auto *widget = qobject_cast<QPushButton *>(item.control.widget);
     if (!item.pressed) item.pressed = [widget] { widget->window()->close(); };
     QObject::connect(new QShortcut(Qt::Key_Escape, widget), &QShortcut::activated, widget, [widget] {
-        widget->setFocus();  // no field's check holds the operator who wants out
+        widget->setFocus();  // skips the check of the field that is left
         widget->click();
     });
     return item;

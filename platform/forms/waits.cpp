@@ -25,7 +25,7 @@ BusyPointer::~BusyPointer() {
 
 void showNow(QWidget *window) {
     window->show();
-    const QDeadlineTimer end(1000);  // nobody may be able to see it
+    const QDeadlineTimer end(1000);  // the window may never be exposed
     while (true) {
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
         if (window->windowHandle()->isExposed() || end.hasExpired()) return;

@@ -155,7 +155,7 @@ bool MessageSocket::State::listen(const QString &ownName) {
     if (place.isEmpty() || ownName.isEmpty())
         return fail(SystemError, QStringLiteral("There is no place for message sockets."));
 
-    // One at a time, as a file that a dead program left is replaced.
+    // Sockets open one at a time, because opening replaces a socket file that a dead program has left.
     QLockFile opening(place + "lock");
     if (!opening.tryLock(timeout))
         return fail(SystemError, QStringLiteral("Message sockets can't be opened now."));
@@ -176,7 +176,7 @@ void MessageSocket::close() {
     if (m_state->name.isEmpty()) return;
     const QDeadlineTimer farewell(farewellTime);
     for (const auto &[name, peer] : m_state->peers) peer->finishPosting(farewell);
-    QLockFile opening(m_state->place + "lock");  // not to remove the file of a successor
+    QLockFile opening(m_state->place + "lock");  // or a successor's file might be removed
     opening.tryLock(m_state->timeout);
     m_state->listener.reset();
     m_state->name.clear();
@@ -204,7 +204,7 @@ bool MessageSocket::State::send(const QString &destination, const QString &text,
            start(destination, deadline) && handOver(destination, text, deadline, write);
 }
 
-/// Of several who miss a program at once, one starts it; all wait for its socket.
+/// Where several programs need the same one at once, one starts it and all wait for its socket.
 bool MessageSocket::State::start(const QString &destination, QDeadlineTimer deadline) {
     QLockFile starting(path(destination) + ".starting");
     qint64 process = 0;
@@ -228,11 +228,11 @@ void MessageSocket::State::loseSoon(const QString &destination) {
 }
 
 void MessageSocket::State::lose(const QString &destination) {
-    const auto peer = peers.find(destination);  // perhaps a successor
+    const auto peer = peers.find(destination);  // may be a new connection by now
     if (name.isEmpty() || (peer != peers.end() && peer->second->state() == QLocalSocket::ConnectedState))
         return;
     takeIn();
-    if (arrived.contains(destination)) return loseSoon(destination);  // its last words come first
+    if (arrived.contains(destination)) return loseSoon(destination);  // deliver its messages first
     const auto request = unanswered.extract(destination);
     if (!request || !send(destination, request.mapped().text, request.mapped().flags))
         emit socket->lost(destination);
@@ -271,7 +271,7 @@ bool MessageSocket::State::connectTo(const QString &destination, QDeadlineTimer 
     auto peer = std::make_unique<MessagePeer>(takeIn);
     peer->connectToServer(path(destination));
     while (peer->state() == QLocalSocket::ConnectingState && !deadline.hasExpired()) {
-        takeIn();  // as many others wait for it too
+        takeIn();  // its queue of callers is full
         QThread::msleep(10);
         peer->waitForConnected(0);
     }
@@ -406,7 +406,7 @@ std::optional<Message> MessageSocket::next() {
     return first.message;
 }
 
-/// Reads on where this message came from, in case that had to wait.
+/// Resumes reading from this message's sender, which may have been paused for lack of room.
 void MessageSocket::State::makeRoom(const Arrived &taken) {
     taken.from->held -= taken.size();
     read(taken.from);

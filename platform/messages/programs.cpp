@@ -23,12 +23,12 @@ qint64 startProgram(const QString &socketName) {
     QProcess program;
     program.setProgram(programFolder() + socketName);
     program.setStandardInputFile(QProcess::nullDevice());
-    program.setStandardOutputFile(QProcess::nullDevice());  // or whoever reads ours would wait for its end
+    program.setStandardOutputFile(QProcess::nullDevice());  // or a pipe from us stays open until it ends
     program.setStandardErrorFile(QProcess::nullDevice());
     qint64 process = 0;
     return program.startDetached(&process) ? process : 0;
 }
 
 bool isRunning(qint64 process) {
-    return QFile::exists(QStringLiteral("/proc/%1/exe").arg(process));  // gone before it is reaped
+    return QFile::exists(QStringLiteral("/proc/%1/exe").arg(process));  // missing for a zombie too
 }

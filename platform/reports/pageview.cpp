@@ -7,7 +7,7 @@
 
 namespace {
 constexpr int border = 12;  // around the sheet
-constexpr int notch = 120;  // of the wheel
+constexpr int notch = 120;  // one step of the mouse wheel
 }  // namespace
 
 PageView::PageView(QWidget *parent) : QAbstractScrollArea(parent) {

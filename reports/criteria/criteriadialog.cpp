@@ -20,7 +20,7 @@ struct Kind {
     const char *GuiLink;
     const char *letters;  // of the MenuItem
     Range range;
-    Period period;  // whatever has one can come from the archive
+    Period period;  // a report with a period can also run on the archive
     TextEntry hint;
 };
 
@@ -91,7 +91,8 @@ CriteriaDialog::CriteriaDialog(const CanTallixInfo &report, QWidget *parent)
                              cancelButton("CmdCancel", text(Text::Cancel))}));
     setContent(column(items));
 
-    // Criteria for an archive that is gone stay with it until the operator says otherwise.
+    // A remembered choice of the archive stays ticked even if the archive is gone, until the operator clears
+    // it.
     if (kind.period == Period::None) m_archive->hide();
     m_archive->setChecked(kind.period != Period::None && ReportParameters::from(report.LastParams).archive);
     m_archive->setEnabled(m_archive->isChecked() ||
@@ -134,7 +135,7 @@ QString CriteriaDialog::parameters() const {
     return chosen.text();
 }
 
-/// The defaults mostly do, so Enter is OK here and doesn't move on to the next field.
+/// The defaults are usually right, so Enter is OK here and doesn't move on to the next field.
 bool CriteriaDialog::eventFilter(QObject *, QEvent *event) {
     if (event->type() != QEvent::KeyPress) return false;
     const int key = static_cast<QKeyEvent *>(event)->key();

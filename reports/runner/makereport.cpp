@@ -102,7 +102,7 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
     input.parameters = {{"first", range.first}, {"last", range.upperBound()}, {"from", from}, {"to", to}};
     input.words = wordsOf(input.database);
 
-    // Only what the report heeds is put into words.
+    // The heading names only the criteria that the report's query uses.
     static const QRegularExpression archived("Fuelings|SiteTankDeliveries|SiteTankInventory");
     const bool reconciles = name.mid(1) == "Tank Reconciliation";
     QStringList inWords;

@@ -17,7 +17,7 @@ using Span = std::pair<QDateTime, QDateTime>;
     throw Error(ERR_UNKNOWN_COMMAND, text(Text::UnknownPeriod));
 }
 
-/// Also a date that doesn't exist, which must not pass for a key.
+/// True also for a date that doesn't exist, which must not be taken for the key of a range.
 bool isMoment(const QString &criterion) {
     static const QRegularExpression date(R"(^\s*\d\d?[./-]\d\d?[./-]\d{4}\b)");
     return relativePeriod(criterion) || date.match(criterion).hasMatch();

@@ -36,7 +36,7 @@ void Engine::tick() {
     writeWaitingErrors();
     if (m_scheduleFails) Reschedule();
 
-    // A follower is due whatever the clock says: it may have been put back since the release.
+    // A released follower is always due: the clock may have been put back since the release.
     const auto isDue = [this] { return m_event.isLinked() || m_event.StartTime <= m_services.clock.now(); };
     while (m_state == Waiting && isDue()) {
         if (m_event.StartTime >= m_cutoff) return StartCurrentEvent();

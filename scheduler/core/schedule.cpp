@@ -130,7 +130,7 @@ public:
     Events events;
     KELTEvent *find(int id) { return const_cast<KELTEvent *>(findEvent(events, id)); }
 
-    /// `writer` signs the row; none leaves its signature. Gives the AutoID.
+    /// Gives the AutoID. `writer` goes into LastUpdated with the time; without one that field stays.
     int store(const KELTEvent &event, const char *writer = nullptr) {
         Recordset row = m_db.edit("SELECT * FROM Events WHERE AutoID = ?", event.AutoID);
         if (!event.AutoID) row.add();

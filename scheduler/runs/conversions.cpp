@@ -24,7 +24,7 @@ bool Run::convert(const Conversion &conversion, const std::function<int(Transmut
         converter->HFWDBPath = converter->TxtFilePath = m_event.HFWDBPath();
         converter->HFWDBName = m_event.HFWDBName();
         const bool hasFailed = method(*converter) != 0;
-        if (hasFailed || converter->ErrorNumber)  // an imported file that can't be put away is only told
+        if (hasFailed || converter->ErrorNumber)  // a failure to rename the imported file is only logged
             LogError(converter->ErrorNumber, converter->ErrorText + conversion.remark, conversion.errorType,
                      m_services.ErrLogPath);
         if (hasFailed) fail();

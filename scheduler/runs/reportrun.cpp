@@ -40,7 +40,7 @@ private:
 
 void KELTReportPrinter::begin() {
     for (const QString &entry : m_asked) m_reports.removeOne(entry);
-    if (!m_asked.isEmpty()) {  // nobody has heard what became of the last one
+    if (!m_asked.isEmpty()) {  // we were killed before the reply to the last one
         logFailure(0,
                    "Event '" + m_event.Name +
                        "' was interrupted. Sent to the printer before, and not again: " + m_asked.join(", "));
@@ -83,7 +83,7 @@ bool KELTReportPrinter::send(const QString &command) {
     }
 }
 
-/// The reports have their outcome by now, whatever becomes of the goodbye.
+/// The event's result is settled by now, whatever becomes of the closing request.
 void KELTReportPrinter::leave() {
     send(protocolMessage(CMD_CLOSE));
     end();
@@ -93,7 +93,7 @@ void KELTReportPrinter::receive(const ReporterReply &reply) {
     switch (reply.kind) {
         case ReporterReply::Done:
             if (reply.code == protocolCode(m_command)) return printNext();
-            if (reply.code == CMD_CLOSE && isOpening()) open();  // the runner ends on an earlier goodbye
+            if (reply.code == CMD_CLOSE && isOpening()) open();  // it ends on an earlier closing request
             return;
         case ReporterReply::Failed:
             return refused(reply);

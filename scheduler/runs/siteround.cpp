@@ -21,7 +21,7 @@ bool KELTConduit::advance(Ending ending) {
     if (m_step == Controller) {
         again = ending == MayPass && site.WillRetry();
         site.controllerDone = !again;
-    } else if (m_step == Gauge) {  // a visit that the controller has paid for is free for the gauge
+    } else if (m_step == Gauge) {  // no retry is used up where the controller has just used one
         again = ending == MayPass && (!site.controllerDone || site.WillRetry());
         site.gaugeDone = !again;
     }
@@ -36,7 +36,7 @@ bool KELTConduit::advance(Ending ending) {
     return again;
 }
 
-/// The last of several sites is the only one that has failed so far.
+/// Where the last of several sites is the only one that has failed, its gauge is polled after the pause.
 bool KELTConduit::gaugeWaitsForPause() const {
     return m_firstPass && m_sites.size() > 1 && !m_sites[m_current].controllerDone &&
            nextOpenSite() == m_current;

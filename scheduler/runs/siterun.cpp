@@ -63,8 +63,8 @@ private:
 
     KELTConduit m_round;
     bool m_cardFilesMissing = false;
-    bool m_processing = false;  // a site's command is out
-    bool m_closing = false;     // the close is out
+    bool m_processing = false;  // the reply to a site's command is awaited
+    bool m_closing = false;     // the reply to the close is awaited
 };
 
 void SiteRun::begin() {
@@ -103,7 +103,7 @@ void SiteRun::receive(const TWComDLL::Result &reply) {
         m_processing = false;
         record(reply);
     }
-    if (m_closing) return;  // interrupted: the watchdog stays
+    if (m_closing) return;  // interrupted: after() would replace the watchdog
     after(100ms, [this, reply, isClosed] {
         logMessage(ClientOrigin, reply.exeCmd,
                    "Timer kicked, " + statusWord(reply.Status) + " parsing response from Conduit.DLL" +

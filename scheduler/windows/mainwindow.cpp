@@ -133,7 +133,7 @@ void frmMain::showTime() {
     m_nextMinute = m_clock.after(1min - std::chrono::seconds(now.time().second()), [this] { showTime(); });
 }
 
-// ---- Away and back ----
+// ---- Hiding and restoring the window ----
 
 void frmMain::addTrayIcon() {
     auto *menu = new QMenu(this);

@@ -76,7 +76,7 @@ std::optional<Error> frmViewReport::printRange(int first, int last) {
     });
     connect(&job, &ReportJob::finished, notice.get(), &QDialog::accept);
     notice->exec();
-    return job.failure();  // a job that still runs is cancelled as it goes
+    return job.failure();  // destroying a job that still runs cancels it
 }
 
 }  // namespace runner

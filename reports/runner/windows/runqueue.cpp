@@ -12,7 +12,7 @@ namespace runner {
 
 namespace {
 constexpr int pagesToKeep = 10;
-constexpr int patience = 1500;  // milliseconds until a run without a page yet shows how to cancel it
+constexpr int patience = 1500;  // milliseconds without a page until the Cancel window shows
 
 QString titleOf(const Run &run) {
     return (run.errorLog.isEmpty() ? "" : run.errorLog + " - ") + reportName(run.layout);
@@ -86,7 +86,7 @@ void RunQueue::print(const Run &run, const ReportOrder &order) {
     if (!run.isOperators) return;
     m_progress = printingNotice(titleOf(run));
     m_progress->setMinimumDuration(patience);
-    m_progress->setValue(0);  // from now on
+    m_progress->setValue(0);  // starts the delay after which it shows
     connect(
         m_progress.get(), &QProgressDialog::canceled, m_job.get(), [this] { abort(); }, Qt::QueuedConnection);
 }
@@ -101,7 +101,7 @@ void RunQueue::finish(std::optional<Error> failure) {
     m_job.reset();
     if (QProgressDialog *notice = m_progress.release()) {
         notice->reset();        // hides it, or keeps it from showing
-        notice->deleteLater();  // a box may stand on it
+        notice->deleteLater();  // it may be the parent of an open message box
     }
 
     if (!failure && pages.count() == 0) failure = Error(Run::NoData, text(Text::NoDataReply));
