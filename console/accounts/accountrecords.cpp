@@ -136,8 +136,8 @@ bool transUpdateLastUseDate(Database db, const QString &account, QDate day) {
 
 void AcctUpdateNumberOfCards(Database db, const QString &account) {
     db.execute(
-        "UPDATE Account SET NumberOfCards = (SELECT count(*) FROM Card WHERE AcctNum = ?1) WHERE AcctNum = "
-        "?1",
+        "UPDATE Account SET NumberOfCards = (SELECT count(*) FROM Card WHERE AcctNum = ?1)"
+        " WHERE AcctNum = ?1",
         account);
 }
 

@@ -174,7 +174,12 @@ void AccountsTab::refuse(const AccountFault &fault) {
                 : fault.awaitsRemoval  ? QMessageBox::Warning
                                        : QMessageBox::Information);
     if (fault.kind == NumberTaken) m_number->clear();
-    (fault.kind <= NumberTaken ? m_number : fault.kind == NoName ? m_name : m_systemNumber)->setFocus();
+    if (fault.kind <= NumberTaken)
+        m_number->setFocus();
+    else if (fault.kind == NoName)
+        m_name->setFocus();
+    else
+        m_systemNumber->setFocus();
 }
 
 bool AccountsTab::store() {
@@ -193,8 +198,10 @@ bool AccountsTab::store() {
     SaveStep step;
     try {
         Transaction saving(context().workspace);
-        isNew() ? addAccountCard(db(), entry.number, SystemSettingsFlags)
-                : markAccountModified(db(), before.number);
+        if (isNew())
+            addAccountCard(db(), entry.number, SystemSettingsFlags);
+        else
+            markAccountModified(db(), before.number);
         step = {"TWDBUtil/UpdateAllWithModifiedAccount", Text::CardsNotRenumbered, m_number};
         if (isRenumbered)
             UpdateAllWithModifiedAccount(context().workspace, db(), entry.number, before.number);

@@ -75,7 +75,8 @@ LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
     isR410->setChecked(true);
     m_codes->list(CodeLists::Reasonability)->setEnabled(false);
     m_codes->LoadListBoxes();
-    // A new number goes on from what the defaults begin it with. A whole one that was refused stays selected.
+    // The cursor goes to the end, so that typing continues the prefix that the defaults give a new number. A
+    // whole number that was refused stays selected.
     QObject::connect(qApp, &QApplication::focusChanged, m_number,
                      [number = m_number](QWidget *, QWidget *now) {
                          if (now == number && number->text().size() < NumberDigits) number->end(false);

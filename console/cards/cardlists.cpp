@@ -56,7 +56,10 @@ LayoutItem CodeLists::line(Code code, const QString &label) {
                                 .width(2)
                                 .tip("Edit this table")
                                 .to(made);
-    kind.editor ? m_buttons.push_back(made) : made->setEnabled(false);
+    if (kind.editor)
+        m_buttons.push_back(made);
+    else
+        made->setEnabled(false);
     return row({list, edit});
 }
 

@@ -37,7 +37,10 @@ CardMoveForm::CardMoveForm(const Texts &texts, const TabContext &context, const 
     }));
     m_target->setCurrentIndex(0);
     connect(m_all, &QCheckBox::toggled, this, [this](bool all) {
-        all ? m_list->selectAll() : m_list->clearSelection();
+        if (all)
+            m_list->selectAll();
+        else
+            m_list->clearSelection();
         m_list->setEnabled(!all);
     });
     m_cards.open(openCards(context.db, listed));

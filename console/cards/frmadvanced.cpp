@@ -14,7 +14,10 @@ frmAdvanced::frmAdvanced(const TabContext &context, const QString &account, QWid
         return textField(name, label + ':', 6).decimalNumber().tip(label).bind(field);
     };
     LayoutItem update = checkBox("chkUpdate", "Update Account");
-    account.isEmpty() ? update.disabled() : update.bind("Update");
+    if (account.isEmpty())
+        update.disabled();
+    else
+        update.bind("Update");
     LayoutItem prompts = button("CmdVerPmpts", text(Text::VerifiedPromptsButton),
                                 [this] { frmCardPrompts(m_context, m_account, this).exec(); });
     if (!SystemSettingsFlags.Any6100s && !SystemSettingsFlags.AnyMulti) prompts.disabled();

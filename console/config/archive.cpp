@@ -83,7 +83,7 @@ private:
             all += slices.emplace_back(m_main, table.name, table.dateField, QDate(), through).count();
         }
         m_progress.start(all);
-        Turns turns(m_workspace);  // in each of which the archive commits first
+        Turns turns(m_workspace);  // in each turn the archive commits first
         for (const ArchivedTable &table : Tables) takeBackCopies(table);
         turns.next();
         for (size_t table = 0; table < slices.size(); ++table) {

@@ -147,7 +147,10 @@ bool frmMiscConfig::SaveTheForm() {
 
 /// It is the Cancel button while there are edits.
 void frmMiscConfig::cmdClose_Click() {
-    fields().changed() ? showTable() : accept();
+    if (fields().changed())
+        showTable();
+    else
+        accept();
 }
 
 }  // namespace console

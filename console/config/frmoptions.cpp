@@ -171,7 +171,7 @@ void frmOptions::MarkChanged() {
         m_apply->setEnabled(true);
 }
 
-/// The space bar is about to clear the account cards.
+/// Warns when the space bar clears the check box of the account cards.
 bool frmOptions::eventFilter(QObject *watched, QEvent *event) {
     if (watched == m_accountCards && event->type() == QEvent::KeyRelease && m_accountCards->isChecked()) {
         const auto *key = static_cast<QKeyEvent *>(event);
@@ -188,11 +188,11 @@ void frmOptions::leavePage(int next) {
     if (left == UserStrings || left == MoreUserStrings) ValidateUserStrings();
 }
 
-/// Leads the operator to the first one that is empty.
+/// Leads the operator to the first caption that is empty.
 bool frmOptions::ValidateUserStrings() {
     for (const auto &[box, field] : m_userStrings) {
         if (!box->text().isEmpty()) continue;
-        m_page = General;  // the way there is free
+        m_page = General;  // keeps leavePage() from checking again
         m_pages->setCurrentIndex(m_pages->widget(UserStrings)->isAncestorOf(box) ? UserStrings
                                                                                  : MoreUserStrings);
         m_page = m_pages->currentIndex();

@@ -24,7 +24,10 @@ frmPmptMsg::frmPmptMsg(const Database &db, const SystemSettings &settings, QWidg
 
     m_multi->setEnabled(settings.AnyMulti);
     m_tw6100->setEnabled(settings.Any6100s);
-    (settings.Any6100s && !settings.AnyMulti ? m_tw6100 : m_multi)->setChecked(true);
+    if (settings.Any6100s && !settings.AnyMulti)
+        m_tw6100->setChecked(true);
+    else
+        m_multi->setChecked(true);
     LoadPromptList();
     connect(m_multi, &QRadioButton::toggled, this, &frmPmptMsg::LoadPromptList, Qt::QueuedConnection);
     connect(m_list, &QTreeWidget::currentItemChanged, this, &frmPmptMsg::showPrompt);

@@ -57,7 +57,7 @@ std::optional<RepricedCounts> reprice(const QString &mainPath, const Repricing &
         return totalFor(productAndQty[1], repricing.prices.at(int(productAndQty[0])));
     });
 
-    // One pass for all products: others can't write meanwhile.
+    // One pass for all products, because other programs can't write until it ends.
     const Slices slices(db, "Transactions", "Date", repricing.firstDay, repricing.lastDay);
     const QString update =
         "UPDATE Transactions SET PPG = new_price(ProdId), TransTotal = new_total(ProdId, Qty) WHERE " +

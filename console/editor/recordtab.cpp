@@ -162,14 +162,20 @@ bool RecordTab::offerToSave(const QString &question) {
 void RecordTab::showRecord() {
     recordShown();
     updateState();
+    // Showing a record opens an edit on it, which fails where another program has deleted it.
     const auto isGone = [this] {
         return m_source.hasRow() && m_source.rows().editMode() == Recordset::NoEdit &&
                m_source.failure().isEmpty();
     };
     const bool readsAgain = m_outdated && !canCancel();
     if (!readsAgain && !isGone()) return;
-    const Operation showing;  // whoever moved here is not finished yet
-    whenIdle(this, [this, isGone] { !m_outdated &&isGone() ? tellThatRecordIsGone() : readAgain(); });
+    const Operation showing;  // makes whenIdle() wait: our caller still uses the rows
+    whenIdle(this, [this, isGone] {
+        if (!m_outdated && isGone())
+            tellThatRecordIsGone();
+        else
+            readAgain();
+    });
 }
 
 void RecordTab::refresh() {

@@ -35,7 +35,10 @@ frmFuelProvider::frmFuelProvider(const Database &db)
     connect(m_list, &QListWidget::currentRowChanged, this, choose, Qt::QueuedConnection);
     m_providers.mayLeaveRow = [this] { return offerToSave(); };
     m_providers.open(db.edit("FuelProviders"));
-    m_providers.hasRow() ? m_name->setFocus() : m_new->setFocus();
+    if (m_providers.hasRow())
+        m_name->setFocus();
+    else
+        m_new->setFocus();
 }
 
 LayoutItem frmFuelProvider::content() {

@@ -130,7 +130,7 @@ void frmGauge::LoadForm() {
     }
     if (hasOwnLine(m_method)) {
         for (const auto &[field, list] : serialFields()) selectOrFirst(*list, m_gauge[field]);
-        m_port->select(QString::number(m_gauge["Port"].toString().toInt()));  // no port stands in for another
+        m_port->select(QString::number(m_gauge["Port"].toString().toInt()));  // an unknown port selects none
     }
     enableInputs();
     m_apply->setEnabled(false);

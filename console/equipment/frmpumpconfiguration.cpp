@@ -138,7 +138,10 @@ void frmPumpConfiguration::save() {
             return;
     }
     showErrors("frmPumpConfiguration/ServRowInDB", [&] {
-        m_edited.isEmpty() ? m_site.add(pump) : m_site.change(m_edited, pump);
+        if (m_edited.isEmpty())
+            m_site.add(pump);
+        else
+            m_site.change(m_edited, pump);
         LoadPumpListView(pump.number);
         ShowEditPanel(false);
     });

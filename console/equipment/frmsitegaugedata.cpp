@@ -46,7 +46,12 @@ frmSiteGaugeData::frmSiteGaugeData(const Database &db, const QString &caption)
     : Form("frmSiteGaugeData", caption), m_db(db), m_gridPlace(new QWidget) {
     (new QVBoxLayout(m_gridPlace))->setContentsMargins({});
     m_gridPlace->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    const auto act = [this] { m_inventory->isChecked() ? DeleteInventoryRecord() : ModifyCurrentRow(); };
+    const auto act = [this] {
+        if (m_inventory->isChecked())
+            DeleteInventoryRecord();
+        else
+            ModifyCurrentRow();
+    };
     setContent(column({
         row({
             comboBox("cmbSites", text(Text::CurrentSite)).width(24).to(m_sites),

@@ -35,8 +35,8 @@ QString SitePumps::FirstFreePump() const {
 
 std::vector<SitePumps::Tank> SitePumps::tanks() const {
     const char *select =
-        "SELECT TankID, Products.Description FROM SiteTanks JOIN Products ON SiteTanks.ProdID = "
-        "Products.ProdId"
+        "SELECT TankID, Products.Description"
+        " FROM SiteTanks JOIN Products ON SiteTanks.ProdID = Products.ProdId"
         " WHERE SiteID = ? AND Ttype IS NOT ? ORDER BY CAST(TankID AS INTEGER)";
     std::vector<Tank> tanks;
     for (const Row &row : m_db.read(select, m_siteId, int(TankType::ManifoldSlave)))
@@ -44,7 +44,7 @@ std::vector<SitePumps::Tank> SitePumps::tanks() const {
     return tanks;
 }
 
-/// Those of the columns, and the site. Only the first hose is never Null.
+/// The values for `Columns`, then the site. An unused hose is Null, except the first.
 std::vector<Value> SitePumps::valuesOf(const Pump &pump) const {
     std::vector<Value> values = {pump.number, pump.tanks[0]};
     for (int hose = 1; hose < Pump::Hoses; ++hose)
@@ -61,8 +61,8 @@ void SitePumps::add(const Pump &pump) {
 void SitePumps::change(const QString &number, const Pump &pump) {
     std::vector<Value> values = valuesOf(pump);
     values.push_back(number);
-    const QString update = "UPDATE OR REPLACE SitePumps SET (" + Columns +
-                           ") = (?, ?, ?, ?, ?, ?, ?, ?, ?) WHERE SiteId = ? AND Pump = ?";
+    const QString update = "UPDATE OR REPLACE SitePumps SET (" + Columns + ") = (?, ?, ?, ?, ?, ?, ?, ?, ?)" +
+                           " WHERE SiteId = ? AND Pump = ?";
     if (!m_db.executeWith(update, values))
         throw Error(ErrorNumber::RecordDeleted, text(Text::PumpIsGone).arg(number));
 }

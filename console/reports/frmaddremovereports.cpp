@@ -45,7 +45,12 @@ frmAddRemoveReports::frmAddRemoveReports(Workspace &workspace, const Database &d
     for (const CannedRptEntry &report : reports) {
         auto *item = new QListWidgetItem(report.RptName);
         item->setData(KeyRole, report.key);
-        (isMissing(report) ? m_notInstalled : report.ReportRemoved ? m_notInMenu : m_inMenu)->addItem(item);
+        if (isMissing(report))
+            m_notInstalled->addItem(item);
+        else if (report.ReportRemoved)
+            m_notInMenu->addItem(item);
+        else
+            m_inMenu->addItem(item);
     }
     UpdateTransferButtons();
     resize(700, 520);

@@ -60,8 +60,11 @@ void TWReporter::SendMyMsg(const Request &request) {
     } catch (const Error &error) {
         m_state = Closed;
         m_waiting.clear();
-        return request.isHeeded ? tell(error, "frmMain/SendMyMsg")
-                                : writeToErrorLog(error, "frmMain/SendMyMsg");
+        if (request.isHeeded)
+            tell(error, "frmMain/SendMyMsg");
+        else
+            writeToErrorLog(error, "frmMain/SendMyMsg");
+        return;
     }
     m_unanswered.push_back(request);
     if (request.flags == ReporterLink::Report)

@@ -44,7 +44,7 @@ QString setBackupAside(const QString &backupFolder, const QString &databaseFolde
     for (const QFileInfo &copy : copies) keepFileAs(copy.filePath(), joinPath(aside, copy.fileName()));
     flushToDisk(backupFolder);
 
-    // The copy of a database that is gone doesn't belong to the next backup.
+    // The copy of a database that is gone must not pass for a part of the next backup.
     for (const QFileInfo &copy : copies)
         if (!fileExists(joinPath(databaseFolder, copy.fileName()))) removeDatabase(copy.filePath());
     return aside;

@@ -96,7 +96,7 @@ void HFWBackupDB(RegistryInfo &registry) {
 
 // ---- Repair and compact ----
 
-/// The work answers with what the operator must be told in place of "Finished!".
+/// `work` returns what the operator must be told in place of "Finished!", if anything.
 static void workOnDatabase(frmMain &main, TextEntry step, const std::function<QString()> &work) {
     main.UnloadAllForms();
     QString report;

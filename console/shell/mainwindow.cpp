@@ -225,7 +225,7 @@ void frmMain::unload() {
         [this] {
             if (m_reports->isLinked()) m_reports->closeReporter();
         },
-        // The other programs may answer. A desktop that logs out waits only seconds for the backup.
+        // Time for the other programs to answer; short at a logout, where the desktop waits only seconds.
         [] { waitFor(isEnding() ? 300 : 3000); }, [this] { backUpWhenDue(); },
         [this] { m_windowList.SaveRecentWindows(); },
         [this] {

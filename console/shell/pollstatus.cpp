@@ -10,7 +10,7 @@
 
 namespace console {
 
-/// Those of the system that no program fills are left out.
+/// Columns that no program fills are left out.
 static std::vector<GridColumn> columns() {
     // A result is one letter. Its title takes two lines, which leaves room for the comment on a small screen.
     const auto result = [](const char *field, TextEntry title) {

@@ -68,7 +68,7 @@ static std::unique_ptr<DBUpdater> makeUpdater() {
     }
 }
 
-/// Other failures pass, or need the operator's care for this very database.
+/// Whether choosing another database helps. Other failures are temporary, or must be mended in this one.
 static bool callsForAnotherDatabase(int error) {
     using namespace ErrorNumber;
     return QList<int>{FileNotFound, PathNotFound,     NotADatabase,   DatabaseDamaged,
@@ -134,7 +134,7 @@ bool StartUpApplication(const Modules &modules) {
         gRestarting = false;
         return true;
     } catch (const Error &error) {
-        gMainForm = nullptr;  // it did not come to life
+        gMainForm = nullptr;  // its constructor has failed
         tellFailure(error);
         return false;
     }

@@ -54,7 +54,8 @@ void Conversions::importPollFiles() {
     QStringList files;
     for (const char *file : {R410Capture, R7300Capture})
         if (fileExists(gDBFolder + file)) files += file;
-    importCaptures(files.isEmpty() ? QStringList{R410Capture} : files);  // the summary tells of nothing
+    if (files.isEmpty()) files += R410Capture;  // so that the operator gets an empty summary
+    importCaptures(files);
 }
 
 void Conversions::ImportTransactions(int SysType) {
@@ -80,7 +81,7 @@ void Conversions::importCaptures(const QStringList &files) {
 void Conversions::importIncomplete() {
     RecordEditor *editor = m_main.recordEditor();
     const bool mends = editor && editor->state().transactionMode == TransactionMode::Incomplete;
-    if (mends && !editor->SaveAnyChangeHasBeenMade()) return;  // or it would go in as it was before
+    if (mends && !editor->SaveAnyChangeHasBeenMade()) return;  // or its edits would not be imported
     if (m_slot.run({"frmMain/mnuUtilImpIncomplete_Click"}, &Transmute::ImportIncomplete) != Done) return;
     thenInEditor(readTransactions);
     thenInEditor([](RecordEditor &editor) {
@@ -135,7 +136,7 @@ bool Conversions::buildCardUpdates() {
 }
 
 void Conversions::migrate() {
-    std::optional<int> result;  // where that is the failure of one file, the others have come in
+    std::optional<int> result;  // after a failure of one file, the others are imported all the same
     const auto work = [&](Transmute &converter) { return result.emplace(converter.MigrateFromDOS()); };
     if (m_slot.run({"frmMain/mnuFileDOS"}, work) == Cancelled || !result) return;
     InitSystemSettings();
@@ -164,7 +165,7 @@ void Conversions::calculateMPG() {
         thenInEditor(readTransactions);
 }
 
-// ---- Around them ----
+// ---- The record editor after a conversion ----
 
 void Conversions::pressedDuring(Command button, const std::function<void()> &work) {
     if (ConverterSlot::refusesAsTaken()) return;
@@ -186,7 +187,7 @@ void Conversions::thenShowSummary() {
 }
 
 void Conversions::afterRefresh(const std::function<void()> &work) {
-    whenIdle(this, [this, work] { whenIdle(this, work); });  // the tabs put off their part in turn
+    whenIdle(this, [this, work] { whenIdle(this, work); });  // behind the refreshes that the tabs queue
 }
 
 }  // namespace console

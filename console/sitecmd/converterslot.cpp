@@ -12,14 +12,17 @@
 namespace console {
 
 namespace {
-/// They would take the database, and the record editor, from under the conversion.
+/// These would close the database and the record editor while a conversion uses them.
 const QList<Command> closingTheDatabase = {Command::mnuFileCmpt, Command::mnuFileRepair};
 
 void tellFailure(const Error &failure, const ConverterSlot::Voice &voice) {
     const bool isImport = !voice.during.isEmpty();
     const QString words = isImport ? failure.text() + "\r\n\n" + voice.during : failure.text();
     writeToErrorLog(Error(failure.number(), words), voice.converterSource);
-    isImport ? showMessage(nullptr, words) : ShowErrorAndLog(QString::number(failure.number()), words, true);
+    if (isImport)
+        showMessage(nullptr, words);
+    else
+        ShowErrorAndLog(QString::number(failure.number()), words, true);
 }
 
 void tellBreakdown(const Error &error, const ConverterSlot::Voice &voice) {

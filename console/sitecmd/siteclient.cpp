@@ -115,7 +115,7 @@ void SiteClient::commandEnded(const TWComDLL::Result &result) {
         log();
     if (std::exchange(m_calling, false)) ShowStatusText({});
     const int code = result.exeCmd.toInt();
-    if (code != CMD_LOGOFF) mComSvrBusy = false;  // the operator may have thought better of disconnecting
+    if (code != CMD_LOGOFF) mComSvrBusy = false;  // the operator may have declined to disconnect
     if (result.Status == TWComDLL::Success && (code == CMD_CAPTURE || code == CMD_ATG_POLL))
         followPoll(result);
 }
@@ -127,7 +127,8 @@ void SiteClient::followPoll(const TWComDLL::Result &result) {
     if (m_leaving || !(imports || updates) || ConverterSlot::refusesAsTaken()) return;
     whenIdle(this, [=, this] {
         if (m_leaving) return;
-        if (imports) ofGauge ? m_conversions.importGauge() : m_conversions.ImportTransactions(result.systype);
+        if (imports && ofGauge) m_conversions.importGauge();
+        if (imports && !ofGauge) m_conversions.ImportTransactions(result.systype);
         if (updates) m_conversions.afterRefresh([=, this] { updateCards(result.SiteID); });
     });
 }

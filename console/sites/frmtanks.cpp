@@ -175,7 +175,10 @@ void frmTanks::SetEditMode(bool editing) {
     m_add->setEnabled(!editing && m_tanks.count() < SiteTanks::Most);
     for (QPushButton *button : {m_edit, m_delete}) button->setEnabled(!editing && m_tanks.hasRow());
     showTank();
-    (editing ? static_cast<QWidget *>(m_number) : m_list)->setFocus();
+    if (editing)
+        m_number->setFocus();
+    else
+        m_list->setFocus();
 }
 
 void frmTanks::ok() {

@@ -176,11 +176,11 @@ void SitesTab::fillLists() {
     if (canCancel())
         m_provider->select(chosen);
     else
-        source().cancel();  // shows that of the site
+        source().cancel();  // shows the site's stored provider
 }
 
 void SitesTab::followSettings() {
-    // While cards are updated after every poll, it is nothing to choose for a site.
+    // While the options update cards after every poll, a site has no choice of its own.
     fields().bind(m_updateCards, SystemSettingsFlags.UpdateCards ? "" : "UpdateCrdAftrPoll");
     m_updateCards->setChecked(SystemSettingsFlags.UpdateCards);
     m_networkNumber->setVisible(SystemSettingsFlags.R410CrdUsedInQul2);

@@ -44,7 +44,7 @@ void KeyList::keyPressEvent(QKeyEvent *event) {
     DropDown::keyPressEvent(event);
 }
 
-/// The list's own search forgets within half a second, and takes "1111" for the fourth entry with a 1.
+/// Qt's own search forgets the keys within half a second, and takes "1111" for the fourth entry with a 1.
 void KeyList::seek(const QString &typed) {
     constexpr int patience = 2000;  // milliseconds
     if (!m_lastKey.isValid() || m_lastKey.hasExpired(patience)) m_typed.clear();

@@ -88,14 +88,17 @@ struct CardFacts {
     bool hasAccount = false;
 };
 
-/// Takes over the card's name and its account. A first card without one leaves none.
+/// Takes over the card's name and its account. A first card without an account clears the account.
 CardFacts transAssignTheAcct(const Database &db, TransactionCards &cards, bool isFirst) {
     CardFacts facts;
     for (const Row &card : db.read("SELECT CardType, Card.ShortName, Card.AcctNum, Account.ShortName"
                                    " FROM Card LEFT JOIN Account USING (AcctNum) WHERE CardNumber = ?",
                                    isFirst ? cards.card1 : cards.card2)) {
         facts = {card[0] == "D", !card[2].isEmpty()};
-        (isFirst ? cards.driverName : cards.vehicleName) = card[1].toString();
+        if (isFirst)
+            cards.driverName = card[1].toString();
+        else
+            cards.vehicleName = card[1].toString();
         if (!facts.hasAccount) continue;
         cards.account = card[2].toString();
         cards.accountName = card[3].toString();

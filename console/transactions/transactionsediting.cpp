@@ -60,7 +60,7 @@ void TransactionsTab::showCards(const TransactionCards &cards) {
     transControlLock();
 }
 
-/// Checks a field that the operator leaves. What he only passes through stays as it is stored.
+/// Checks a field that the operator leaves. One that he has not edited stays as it is stored.
 bool TransactionsTab::tidy(TextField *field) {
     const bool isChecked = isNew() || m_mode == TransactionMode::Editing;
     const QString typed = field->text();
