@@ -1,4 +1,4 @@
-#include "bareinsertion.h"
+#include "baredatabase.h"
 #include "benchmark.h"
 #include "converter/cards/cardupdate.h"
 #include "converter/cards/textimport.h"
@@ -63,13 +63,13 @@ double readAndWriteTime() {
     fleet.build();
     const QByteArray content = readWholeFile(fleet.folder() + "/CU100");
     return seconds([&] {
-        for (const Row &row : fleet.open().read("SELECT * FROM Card"))
-            for (int i = 0, fields = row.size(); i < fields; ++i) row.text(i);
+        require(BareDatabase(fleet.job().database()).read("SELECT * FROM Card") == cards,
+                "Cards are missing.");
         for (int site = 0; site < sites; ++site) {
             QFile file(fleet.folder() + "/bare" + QString::number(site));
-            if (!file.open(QIODevice::WriteOnly) || file.write(content) < 0 || !file.flush() ||
-                fsync(file.handle()))
-                qFatal("%s", qPrintable(file.errorString()));
+            require(file.open(QIODevice::WriteOnly) && file.write(content) > 0 && file.flush() &&
+                        fsync(file.handle()) == 0,
+                    "A file was not written.");
         }
     });
 }
@@ -88,7 +88,7 @@ double insertionTime() {
 
 int main(int argc, char *argv[]) {
     QApplication application(argc, argv);
-    return runBenchmarks({{"card_update_files", 3, readAndWriteTime, buildTime},
-                          {"import_cards", 3, insertionTime, importTime}},
+    return runBenchmarks({{"card_update_files", 3, bare(readAndWriteTime), buildTime},
+                          {"import_cards", 3, bare(insertionTime), importTime}},
                          argc, argv);
 }

@@ -1,10 +1,8 @@
+#include "baredatabase.h"
 #include "benchmark.h"
 #include "platform/database/database.h"
 #include "platform/database/schematext.h"
 
-#include <sqlite3.h>
-#include <sys/resource.h>
-#include <algorithm>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -149,29 +147,6 @@ std::vector<Cell> bareTransaction(int n) {
     return cells;
 }
 
-/// SQLite with the settings of the layer.
-class Bare {
-public:
-    explicit Bare(const QString &path) {
-        sqlite3_open(path.toUtf8(), &m_db);
-        run("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON");
-    }
-    ~Bare() { sqlite3_close(m_db); }
-
-    void run(const char *sql) { check(sqlite3_exec(m_db, sql, nullptr, nullptr, nullptr)); }
-    sqlite3_stmt *prepare(const QByteArray &sql) {
-        sqlite3_stmt *statement = nullptr;
-        check(sqlite3_prepare_v2(m_db, sql, -1, &statement, nullptr));
-        return statement;
-    }
-    void check(int result) {
-        if (result != SQLITE_OK) qFatal("%s", sqlite3_errmsg(m_db));
-    }
-
-private:
-    sqlite3 *m_db = nullptr;
-};
-
 /// Adds the rows from `first` on in one transaction, by a function that writes one batch of prepared
 /// rows. Preparing them takes no part in the time.
 template <class Make, class Write>
@@ -187,18 +162,18 @@ double timeToAdd(int first, int count, Make make, Write write) {
 }
 
 double addBare(const QString &path, int first, int count) {
-    Bare db(path);
+    BareDatabase db(path);
     double time = seconds([&] { db.run("BEGIN IMMEDIATE"); });
-    sqlite3_stmt *statement =
+    const BareStatement insert =
         db.prepare("INSERT INTO Transactions VALUES (?" + QByteArray(",?").repeated(48) + ')');
+    sqlite3_stmt *statement = insert.get();
     time += timeToAdd(first, count, bareTransaction, [&](const std::vector<std::vector<Cell>> &rows) {
         for (const std::vector<Cell> &row : rows) {
             int index = 0;
             for (const Cell &cell : row) {
                 ++index;
                 if (cell.type == SQLITE_TEXT)
-                    sqlite3_bind_text(statement, index, cell.text.constData(), int(cell.text.size()),
-                                      SQLITE_STATIC);
+                    sqlite3_bind_text(statement, index, cell.text.constData(), -1, SQLITE_STATIC);
                 else if (cell.type == SQLITE_FLOAT)
                     sqlite3_bind_double(statement, index, cell.number);
                 else if (cell.type == SQLITE_INTEGER)
@@ -206,11 +181,9 @@ double addBare(const QString &path, int first, int count) {
                 else
                     sqlite3_bind_null(statement, index);
             }
-            sqlite3_step(statement);
-            db.check(sqlite3_reset(statement));
+            db.step(insert);
         }
     });
-    sqlite3_finalize(statement);
     return time + seconds([&] { db.run("COMMIT"); });
 }
 
@@ -231,7 +204,7 @@ public:
 
 private:
     Fleet() {
-        Bare(path()).run("PRAGMA user_version = 1");
+        BareDatabase(path()).run("PRAGMA journal_mode = WAL; PRAGMA user_version = 1");
         Workspace workspace;
         build(workspace.open(path()), definition);
         addBare(path(), 0, storedRows);
@@ -264,23 +237,25 @@ double addOurs(const QString &path, int first, int count) {
     return time + seconds([&] { workspace.commit(); });
 }
 
+/// Texts become QStrings on both sides.
 double readBare() {
-    Bare db(Fleet::get().path());
+    BareDatabase db(Fleet::get().path());
     return seconds([&] {
-        sqlite3_stmt *statement = db.prepare("SELECT * FROM Transactions");
+        const BareStatement rows = db.prepare("SELECT * FROM Transactions");
+        const int fields = sqlite3_column_count(rows.get());
         double sum = 0;
-        while (sqlite3_step(statement) == SQLITE_ROW)
-            for (int i = 0; i < sqlite3_column_count(statement); ++i) {
-                const int type = sqlite3_column_type(statement, i);
+        while (db.step(rows))
+            for (int i = 0; i < fields; ++i) {
+                sqlite3_value *value = sqlite3_column_value(rows.get(), i);
+                const int type = sqlite3_value_type(value);
                 if (type == SQLITE_TEXT) {
-                    const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(statement, i));
-                    sum += double(QString::fromUtf8(text, sqlite3_column_bytes(statement, i)).size());
+                    const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(value));
+                    sum += double(QString::fromUtf8(text, sqlite3_value_bytes(value)).size());
                 } else if (type != SQLITE_NULL) {
-                    sum += sqlite3_column_double(statement, i);
+                    sum += sqlite3_value_double(value);
                 }
             }
-        sqlite3_finalize(statement);
-        if (sum == 0) qFatal("nothing read");
+        require(sum > 0, "Nothing was read.");
     });
 }
 
@@ -295,18 +270,17 @@ double readOurs() {
                 const Value value = row[field.constData()];
                 if (!value.isNull()) ++values;
             }
-        if (values == 0) qFatal("nothing read");
+        require(values > 0, "Nothing was read.");
     });
 }
 
 double openBare() {
-    Bare db(Fleet::get().path());
+    BareDatabase db(Fleet::get().path());
     return seconds([&] {
-        sqlite3_stmt *statement = db.prepare("SELECT rowid FROM Transactions ORDER BY Date, Time");
+        const BareStatement rows = db.prepare("SELECT rowid FROM Transactions ORDER BY Date, Time");
         std::vector<sqlite3_int64> ids;
-        while (sqlite3_step(statement) == SQLITE_ROW) ids.push_back(sqlite3_column_int64(statement, 0));
-        sqlite3_finalize(statement);
-        if (ids.size() != storedRows) qFatal("rows are missing");
+        while (db.step(rows)) ids.push_back(sqlite3_column_int64(rows.get(), 0));
+        require(ids.size() == storedRows, "Rows are missing.");
     });
 }
 
@@ -317,22 +291,24 @@ double openOurs() {
         const Recordset rows = db.edit("SELECT * FROM Transactions ORDER BY Date, Time");
         for (int row = 0; row < screen; ++row)
             for (int i = 0; i < rows.fieldCount(); ++i) rows.valueAt(row, i);
-        if (rows.count() != storedRows) qFatal("rows are missing");
+        require(rows.count() == storedRows, "Rows are missing.");
     });
+}
+
+double megabytesToOpen() {
+    Fleet::get();
+    return peakMegabytes(openOurs);
+}
+
+Measure onCopy(double (*add)(const QString &path, int first, int count)) {
+    return bestOf(3, [add] { return add(Fleet::get().copy(), storedRows, addedRows); });
 }
 }  // namespace
 
 int main(int argc, char **argv) {
-    return runBenchmarks(
-        {{"open_sorted", 1.5, [] { return bestOfThree(openBare); }, [] { return bestOfThree(openOurs); }},
-         {"open_sorted_memory", 1, [] { return 100.0; },
-          [] {
-              Fleet::get();
-              return peakMegabytes(openOurs);
-          }},
-         {"read_rows", 1.5, [] { return bestOfThree(readBare); }, [] { return bestOfThree(readOurs); }},
-         {"add_rows", 1.5,
-          [] { return bestOfThree([] { return addBare(Fleet::get().copy(), storedRows, addedRows); }); },
-          [] { return bestOfThree([] { return addOurs(Fleet::get().copy(), storedRows, addedRows); }); }}},
-        argc, argv);
+    return runBenchmarks({{"open_sorted", 1.5, bare(bestOf(3, openBare)), bestOf(3, openOurs)},
+                          {"open_sorted_memory", 1, constant(100), megabytesToOpen},
+                          {"read_rows", 1.5, bare(bestOf(3, readBare)), bestOf(3, readOurs)},
+                          {"add_rows", 1.5, bare(onCopy(addBare)), onCopy(addOurs)}},
+                         argc, argv);
 }

@@ -72,7 +72,8 @@ int main(int argc, char **argv) {
             return (fleet.*work)();
         };
     };
-    return runBenchmarks({{"open_record_editor", 3.0, with(10, &Fleet::open), with(10000, &Fleet::open)},
-                          {"step_through_sites", 3.0, with(10, &Fleet::step), with(10000, &Fleet::step)}},
-                         argc, argv);
+    return runBenchmarks(
+        {{"open_record_editor", 3, ourOwn(with(10, &Fleet::open)), with(10000, &Fleet::open)},
+         {"step_through_sites", 3, ourOwn(with(10, &Fleet::step)), with(10000, &Fleet::step)}},
+        argc, argv);
 }

@@ -1,3 +1,4 @@
+#include "baredatabase.h"
 #include "benchmark.h"
 
 #include "console/config/archive.h"
@@ -5,6 +6,7 @@
 #include "tests/console/config/transactions.h"
 #include "tests/console/editor/currentdatabase.h"
 
+#include <unistd.h>
 #include <QApplication>
 #include <QTemporaryDir>
 
@@ -16,13 +18,16 @@ int main(int argc, char **argv) {
     const QApplication application(argc, argv);
     const QTemporaryDir folder;
     const QString original = folder.filePath("original.mdb"), path = folder.filePath("HFW.mdb");
-    makeCurrentDatabase(folder.path(), "original.mdb");
-    addYearOfTransactions(Workspace().open(original), 1'000'000);
 
     const auto onFreshCopy = [&](const std::function<void()> &work) {
         return [&, work] {
+            if (!QFile::exists(original)) {
+                makeCurrentDatabase(folder.path(), "original.mdb");
+                addYearOfTransactions(Workspace().open(original), 1'000'000);
+            }
             QFile::copy(original, path);
             compactDatabase(programFolder() + "archTmpl.dat", archivePath(path));
+            sync();  // so that no figure contains the copying
             const double time = seconds(work);
             removeDatabase(path);
             removeDatabase(archivePath(path));
@@ -30,34 +35,31 @@ int main(int argc, char **argv) {
         };
     };
     const auto bareArchive = [&] {
-        Workspace workspace;
-        Database db = workspace.open(path);
-        db.execute("ATTACH ? AS archive", archivePath(path));
-        Transaction moving(workspace);
-        db.execute(
-            "INSERT INTO archive.Transactions SELECT * FROM main.Transactions WHERE Date <= '2025-07-01 "
-            "23:59:00'");
-        db.execute("DELETE FROM main.Transactions WHERE Date <= '2025-07-01 23:59:00'");
-        moving.commit();
+        BareDatabase db(path);
+        db.run("ATTACH '" + archivePath(path).toUtf8() + "' AS archive");
+        db.run(
+            "BEGIN IMMEDIATE;"
+            "INSERT INTO archive.Transactions SELECT * FROM main.Transactions WHERE Date < '2025-07-02';"
+            "DELETE FROM main.Transactions WHERE Date < '2025-07-02';"
+            "COMMIT");
     };
     const auto ourArchive = [&] {
         Progress progress;
-        if (ExecuteArchive(path, {2025, 7, 1}, progress).moved < 495'000)
-            qFatal("too few rows were archived");
+        require(ExecuteArchive(path, {2025, 7, 1}, progress).moved > 495'000, "Too few rows were archived.");
     };
     const auto bareReprice = [&] {
-        Workspace().open(path).execute(
-            "UPDATE Transactions SET PPG = 2.57, TransTotal = round(Qty * 2.57, 2) WHERE +Date BETWEEN "
-            "'2025-01-01'"
-            " AND '2025-12-31 23:59:00' AND ProdId IN ('01', '02', '03', '04') AND NOT NetworkTrans");
+        BareDatabase(path).run(
+            "UPDATE Transactions SET PPG = 2.57, TransTotal = round(Qty * 257) / 100"
+            " WHERE +Date BETWEEN '2025-01-01' AND '2025-12-31 23:59:00'"
+            " AND ProdId IN ('01', '02', '03', '04') AND NOT NetworkTrans");
     };
     const auto ourReprice = [&] {
         Progress progress;
         const Repricing year{
             {{1, 2570}, {2, 2670}, {3, 2770}, {4, 3019}}, {2025, 1, 1}, {2025, 12, 31}, true};
-        if (reprice(path, year, progress)->at(4) != 250'000) qFatal("too few rows were repriced");
+        require(reprice(path, year, progress)->at(4) == 250'000, "Too few rows were repriced.");
     };
-    return runBenchmarks({{"archive", 2, onFreshCopy(bareArchive), onFreshCopy(ourArchive)},
-                          {"reprice", 2, onFreshCopy(bareReprice), onFreshCopy(ourReprice)}},
+    return runBenchmarks({{"archive", 2, bare(onFreshCopy(bareArchive)), onFreshCopy(ourArchive)},
+                          {"reprice", 2, bare(onFreshCopy(bareReprice)), onFreshCopy(ourReprice)}},
                          argc, argv);
 }

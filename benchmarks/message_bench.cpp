@@ -87,5 +87,5 @@ int main(int argc, char **argv) {
     if (arguments.value(1) == "--echo")
         return arguments.value(2) == "messages" ? echoMessages(arguments.value(3))
                                                 : echoBytes(arguments.value(3));
-    return runBenchmarks({{"message_round_trip", 10, bytes, messages}}, argc, argv);
+    return runBenchmarks({{"message_round_trip", 10, bare(bytes), messages}}, argc, argv);
 }

@@ -61,9 +61,10 @@ int main(int argc, char **argv) {
     qputenv("XDG_RUNTIME_DIR", sockets.path().toLocal8Bit());
     QCoreApplication application(argc, argv);
     Poll poll;
-    const auto bare = [&] {
+    const auto lineTime = [&] {
         poll = measure();
         return double(poll.bytes) * bitsOfAByte / baud;
     };
-    return runBenchmarks({{"poll_line", 1.2, bare, [&] { return poll.seconds; }}}, argc, argv);
+    return runBenchmarks({{"poll_line", 1.2, {"the line", lineTime}, [&] { return poll.seconds; }}}, argc,
+                         argv);
 }

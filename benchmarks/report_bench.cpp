@@ -1,14 +1,12 @@
+#include "baredatabase.h"
 #include "benchmark.h"
 #include "reports/runner/reportlink.h"
 #include "reports/runner/tankrec.h"
 #include "tests/layouts/reportfleet.h"
 
-#include <sqlite3.h>
 #include <unistd.h>
-#include <climits>
 #include <QApplication>
 #include <QEventLoop>
-#include <QFile>
 #include <QThread>
 
 using namespace runner;
@@ -36,37 +34,21 @@ public:
                           " datetime('2025-01-02 09:40', (i / 60 * 7) || ' days'), 7000");
         fill(200, "Account (AcctNum, Name) SELECT 100000 + i, 'Department ' || i");
         fill(4000,
-             "Card (CardNumber, CardType, AcctNum) SELECT 10000 + i, iif(i < 2000, 'D', 'V'), 100000 + i % "
-             "200");
+             "Card (CardNumber, CardType, AcctNum)"
+             " SELECT 10000 + i, iif(i < 2000, 'D', 'V'), 100000 + i % 200");
         fill(1'000'000,
-             QString("Transactions (SiteID, TransNum, Date, Card1, Card2, DrvrName, VehcName, AcctNum, Pump, "
-                     "ProdId,"
-                     " Qty, PPG, TransTotal, Odometer) SELECT printf('%03d', i % 20 + 1), i % 10000,"
-                     " replace(datetime('2025-01-01', (i * %1) || ' seconds'), ' 00:00:00', ''), 10000 + i * "
-                     "7 % 2000,"
-                     " 12000 + i * 7 % 2000, 'A RIVERA', 'TRUCK 12', 100000 + i * 7 % 200, 101 + i % 3,"
-                     " printf('%02d', i % 3 + 1), 5 + i % 40000 / 1e3, 3.859, round((5 + i % 40000 / 1e3) * "
-                     "3.859, 2),"
-                     " 100000 + i % 900000")
+             QString("Transactions (SiteID, TransNum, Date, Card1, Card2, DrvrName, VehcName, AcctNum, Pump,"
+                     " ProdId, Qty, PPG, TransTotal, Odometer)"
+                     " SELECT printf('%03d', i % 20 + 1), i % 10000,"
+                     " replace(datetime('2025-01-01', (i * %1) || ' seconds'), ' 00:00:00', ''),"
+                     " 10000 + i * 7 % 2000, 12000 + i * 7 % 2000, 'A RIVERA', 'TRUCK 12',"
+                     " 100000 + i * 7 % 200, 101 + i % 3, printf('%02d', i % 3 + 1), 5 + i % 40000 / 1e3,"
+                     " 3.859, round((5 + i % 40000 / 1e3) * 3.859, 2), 100000 + i % 900000")
                  .replace("%1", QString::number(secondsApart)));
         sync();
     }
 
-    /// Steps through a query's first rows and takes every field, with nothing around it.
-    void readBare(const QByteArray &sql, int rows = INT_MAX) const {
-        sqlite3 *db;
-        sqlite3_stmt *statement;
-        sqlite3_open_v2(path().toUtf8(), &db, SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX, nullptr);
-        if (sqlite3_prepare_v2(db, sql, -1, &statement, nullptr)) throw Error(0, sqlite3_errmsg(db));
-        while (rows-- > 0 && sqlite3_step(statement) == SQLITE_ROW)
-            for (int i = 0; i < sqlite3_column_count(statement); ++i)
-                if (sqlite3_column_type(statement, i) == SQLITE_TEXT)
-                    sqlite3_column_text(statement, i);
-                else
-                    sqlite3_column_double(statement, i);
-        sqlite3_finalize(statement);
-        sqlite3_close(db);
-    }
+    void readBare(const QByteArray &sql) const { require(BareDatabase(path()).read(sql) > 0, "No rows."); }
 
 private:
     void fill(int rows, const QString &into) {
@@ -90,18 +72,19 @@ QByteArray between(const ReportCriteria &period) {
 }
 
 /// The best of some runs: the first may have to fetch the file, and short ones are easily disturbed.
-std::function<double()> timed(const std::function<void()> &work, int runs = 2) {
-    return [=] {
+Measure timed(const std::function<void()> &work, int runs = 2) {
+    return bestOf(runs, [=] {
         fleet();
-        double best = seconds(work);
-        for (int run = 1; run < runs; ++run) best = std::min(best, seconds(work));
-        return best;
-    };
+        return seconds(work);
+    });
 }
+
+// The year is the whole table, so for it a scan is quicker than the index of the dates.
 
 void bareSummary() {
     fleet().readBare(
-        "SELECT AcctNum, ProdId, count(*), sum(Qty), sum(TransTotal) FROM Transactions WHERE Date" +
+        "SELECT AcctNum, ProdId, count(*), sum(Qty), sum(TransTotal)"
+        " FROM Transactions NOT INDEXED WHERE Date" +
         between(year) + "GROUP BY 1, 2");
 }
 
@@ -113,14 +96,14 @@ void bareDetail() {
 }
 
 void bareFirstRowByVehicle() {
-    fleet().readBare(
+    BareDatabase db(fleet().path());
+    const BareStatement rows = db.prepare(
         "SELECT Card2, VehcName, Date, SiteID, TransNum, AcctNum, Card1, DrvrName, Odometer, MilesTraveled,"
         " MPG, ProdId, Qty, PPG, TransTotal FROM Transactions NOT INDEXED WHERE Date" +
-            between(year) + "ORDER BY Card2, Date",
-        1);
+        between(year) + "ORDER BY Card2, Date");
+    require(db.step(rows), "No rows.");
 }
 
-/// The year is the whole table, so a scan is quicker than the index of the dates.
 void bareReconciliation() {
     fleet().readBare(
         "SELECT SiteID, Pump, Date, Qty, R410Trans FROM Transactions NOT INDEXED"
@@ -147,10 +130,8 @@ void reconciliation() {
 }
 
 double detailMegabytes() {
-    detail();
-    QFile status("/proc/self/status");
-    status.open(QIODevice::ReadOnly);
-    return QString(status.readAll()).section("VmHWM:", 1).section("kB", 0, 0).toDouble() / 1024;
+    fleet();
+    return peakMegabytes(detail);
 }
 
 double firstPageTime(const QString &layout, const ReportCriteria &period) {
@@ -168,7 +149,7 @@ double firstDetailPage() {
 }
 
 double firstPageByVehicle() {
-    return bestOfThree([] { return firstPageTime("cActivity Det By Vehicle", year); });
+    return firstPageTime("cActivity Det By Vehicle", year);
 }
 
 /// While the database is still sorting a whole year.
@@ -181,12 +162,13 @@ double abortTime() {
 
 int main(int argc, char **argv) {
     QApplication application(argc, argv);
-    return runBenchmarks({{"report_summary", 1.5, timed(bareSummary), timed(summary)},
-                          {"report_detail", 4, timed(bareDetail, 7), timed(detail, 7)},
-                          {"report_detail_megabytes", 1, [] { return 150; }, detailMegabytes},
-                          {"report_detail_first_page", 0.8, timed(detail), firstDetailPage},
-                          {"report_by_vehicle", 3, timed(bareFirstRowByVehicle, 3), firstPageByVehicle},
-                          {"report_abort", 1, [] { return 0.2; }, abortTime},
-                          {"reconciliation", 3, timed(bareReconciliation), timed(reconciliation)}},
-                         argc, argv);
+    return runBenchmarks(
+        {{"report_summary", 1.5, bare(timed(bareSummary)), timed(summary)},
+         {"report_detail", 4, bare(timed(bareDetail, 7)), timed(detail, 7)},
+         {"report_detail_megabytes", 1, constant(150), detailMegabytes},
+         {"report_detail_first_page", 0.8, ourOwn(timed(detail, 3)), bestOf(3, firstDetailPage)},
+         {"report_by_vehicle", 3, bare(timed(bareFirstRowByVehicle, 3)), bestOf(3, firstPageByVehicle)},
+         {"report_abort", 1, constant(0.2), abortTime},
+         {"reconciliation", 3, bare(timed(bareReconciliation)), timed(reconciliation)}},
+        argc, argv);
 }

@@ -80,7 +80,7 @@ int main(int argc, char **argv) {
     const QString kind = application.arguments().value(1);
     if (kind == "--serve") return serve();
     if (kind == "--echo") return echo();
-    const auto bare = [] { return measure("--echo", request(1), request(0)); };
+    const auto echoed = [] { return measure("--echo", request(1), request(0)); };
     const auto ours = [] { return measure("--serve", "501", "502;998"); };
-    return runBenchmarks({{"server_messages", 3, bare, ours}}, argc, argv);
+    return runBenchmarks({{"server_messages", 3, ourOwn(echoed), ours}}, argc, argv);
 }

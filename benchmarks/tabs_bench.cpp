@@ -1,3 +1,4 @@
+#include "baredatabase.h"
 #include "benchmark.h"
 #include "idlemodules.h"
 
@@ -8,14 +9,13 @@
 #include "tests/console/editor/currentdatabase.h"
 
 #include <malloc.h>
-#include <sqlite3.h>
 #include <QApplication>
 #include <QTemporaryDir>
 
 using namespace console;
 
 namespace {
-constexpr int cards = 100000, transactions = 1000000, oneScreen = 25;
+constexpr int cards = 100000, transactions = 1000000;
 
 void makeFleet() {
     Database db = Workspace().open(gDBPath);
@@ -34,8 +34,8 @@ void makeBusyDatabase() {
     db.execute("PRAGMA cache_size = -300000");
     db.execute(
         "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n LIMIT 100000)"
-        " INSERT INTO Card (CardNumber, CardType, Name) SELECT 1000000 + i, substr('DV', 1 + i % 2, 1), i "
-        "FROM n");
+        " INSERT INTO Card (CardNumber, CardType, Name)"
+        " SELECT 1000000 + i, substr('DV', 1 + i % 2, 1), i FROM n");
     db.execute(
         "WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n LIMIT ?)"
         " INSERT INTO Transactions (SiteID, TransNum, Date, Time, Card1, Card2, Pump, ProdId, Qty, PPG,"
@@ -48,7 +48,7 @@ void makeBusyDatabase() {
 }
 
 /// The measurement, on a main database of that name which is made when it is first needed.
-std::function<double()> on(const char *name, void (*fill)(), const std::function<double()> &measure) {
+Measure on(const char *name, void (*fill)(), const Measure &measure) {
     return [=] {
         gDBName = name;
         gDBPath = gDBFolder + gDBName;
@@ -60,75 +60,49 @@ std::function<double()> on(const char *name, void (*fill)(), const std::function
     };
 }
 
-/// Each run takes a few milliseconds. It begins with none of the file's pages at hand, as a first one does:
-/// SQLite drops them when another connection has written.
-double bestOfMany(const std::function<double()> &measure) {
-    Database other = Workspace().open(gDBPath);
-    double least = 1e9;
-    for (int i = 0; i < 50; ++i) {
-        other.execute("UPDATE UserStrings SET CompanyName = ?", QString::number(i));
-        least = std::min(least, measure());
-    }
-    return least;
-}
-
-using BestOf = double (*)(const std::function<double()> &);
-
-double bareIds(const char *select, size_t rows, BestOf best) {
-    sqlite3 *db;
-    sqlite3_open_v2(gDBPath.toUtf8(), &db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+/// The best of some runs on one connection, as on our side.
+double bareIds(const char *select, size_t rows, int runs) {
+    BareDatabase db(gDBPath);
     std::vector<sqlite3_int64> ids;
-    const double time = best([&] {
+    return bestOf(runs, [&] {
         ids.clear();
         return seconds([&] {
-            sqlite3_stmt *query;
-            sqlite3_prepare_v2(db, select, -1, &query, nullptr);
-            while (sqlite3_step(query) == SQLITE_ROW) ids.push_back(sqlite3_column_int64(query, 0));
-            sqlite3_finalize(query);
-            if (ids.size() != rows) qFatal("rows are missing");
+            const BareStatement query = db.prepare(select);
+            while (db.step(query)) ids.push_back(sqlite3_column_int64(query.get(), 0));
+            require(ids.size() == rows, "Rows are missing.");
         });
-    });
-    sqlite3_close(db);
-    return time;
+    })();
 }
 
-/// From the choice of all cards, in a tab that lists none, until the first one stands in the fields and the
-/// texts of a screen of them are read. Making the tab and painting it are left out: neither depends on the
-/// number of cards.
-double listCards() {
-    Workspace workspace;
-    IdleModules modules;
-    CardsTab tab(modules.context(workspace, workspace.open(gDBPath)));
-    tab.resize(950, 600);
-    tab.show();
-    auto *filter = tab.findChild<DropDown *>("cardCboCardType");
-    const QAbstractItemModel &list = *tab.grid().model();
-    return bestOfMany([&] {
-        tab.source().close();
-        QApplication::processEvents();
-        return seconds([&] {
-            emit filter->edited();
-            for (int row = 0; row < oneScreen; ++row)
-                for (int column = 0; column < list.columnCount(); ++column) list.index(row, column).data();
-            if (list.rowCount() != cards || list.index(0, 0).data() != "1000000") qFatal("rows are missing");
-        });
-    });
-}
+/// Notes whether a widget has been painted.
+struct PaintWatch : QObject {
+    bool eventFilter(QObject *, QEvent *event) override {
+        painted |= event->type() == QEvent::Paint;
+        return false;
+    }
+    bool painted = false;
+};
 
-/// From a tab that is not there yet to its first screen.
-double openTransactions() {
+/// From a tab that is not there yet until its first screen is painted. The best of some runs, so the
+/// fonts and the database's pages are at hand.
+template <class Tab>
+double openTab(qint64 rows, int runs) {
     Workspace workspace;
     IdleModules modules;
     const TabContext context = modules.context(workspace, workspace.open(gDBPath));
-    std::optional<TransactionsTab> tab;
-    const double time = seconds([&] {
-        tab.emplace(context);
-        tab->resize(950, 600);
-        tab->show();
-        QApplication::processEvents();
-    });
-    if (tab->source().count() != transactions) qFatal("rows are missing");
-    return time;
+    return bestOf(runs, [&] {
+        PaintWatch grid;
+        std::optional<Tab> tab;
+        const double time = seconds([&] {
+            tab.emplace(context);
+            tab->grid().viewport()->installEventFilter(&grid);
+            tab->resize(950, 600);
+            tab->show();
+            while (!grid.painted) QApplication::processEvents();
+        });
+        require(tab->source().count() == rows, "Rows are missing.");
+        return time;
+    })();
 }
 
 double megabytesOfConsole(Command view) {
@@ -152,16 +126,16 @@ int main(int argc, char **argv) {
     gDBFolder = withSeparator(folder.path());
     const auto fleet = std::bind_front(on, "Fleet.mdb", makeFleet);
     const auto busy = std::bind_front(on, "Busy.mdb", makeBusyDatabase);
-    const auto mostMegabytes = [] { return 150.0; };
     constexpr auto cardIds = "SELECT rowid FROM Card ORDER BY CardNumber";
     constexpr auto transactionIds = "SELECT rowid FROM Transactions WHERE NetworkTrans = 0 ORDER BY SiteID";
     return runBenchmarks(
-        {{"open_cards", 1.5, fleet([] { return bareIds(cardIds, cards, bestOfMany); }), fleet(listCards)},
-         {"open_cards_memory", 1, mostMegabytes,
+        {{"open_cards", 4, bare(fleet([] { return bareIds(cardIds, cards, 50); })),
+          fleet([] { return openTab<CardsTab>(cards, 50); })},
+         {"open_cards_memory", 1, constant(150),
           fleet([] { return megabytesOfConsole(Command::mnuViewCards); })},
-         {"open_transactions", 1.5, busy([] { return bareIds(transactionIds, transactions, bestOfThree); }),
-          busy([] { return bestOfThree(openTransactions); })},
-         {"open_transactions_memory", 1, mostMegabytes,
+         {"open_transactions", 1.5, bare(busy([] { return bareIds(transactionIds, transactions, 5); })),
+          busy([] { return openTab<TransactionsTab>(transactions, 5); })},
+         {"open_transactions_memory", 1, constant(150),
           busy([] { return megabytesOfConsole(Command::mnuViewTrans); })}},
         argc, argv);
 }

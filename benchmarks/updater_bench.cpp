@@ -1,3 +1,4 @@
+#include "baredatabase.h"
 #include "benchmark.h"
 #include "platform/database/maintenance.h"
 #include "platform/system/component.h"
@@ -5,8 +6,6 @@
 #include "schema/dbupdater.h"
 #include "tests/schema/impatience.h"
 
-#include <sqlite3.h>
-#include <cstdio>
 #include <QTemporaryDir>
 
 namespace {
@@ -25,53 +24,40 @@ void makeOldDatabase(const QString &path) {
         FROM number)");
 }
 
-void run(sqlite3 *db, const char *sql) {
-    char *message = nullptr;
-    if (sqlite3_exec(db, sql, nullptr, nullptr, &message) == SQLITE_OK) return;
-    std::fprintf(stderr, "%s: %s\n", sql, message);
-    std::exit(1);
+/// A plain copy of the file, the one statement of all steps that changes every transaction, and the indexes.
+double copyAndUpdateTime() {
+    const QTemporaryDir folder;
+    makeOldDatabase(folder.filePath("HFW.mdb"));
+    return seconds([&] {
+        BareDatabase db(folder.filePath("HFW.mdb")), copy(folder.filePath("copy"));
+        sqlite3_backup *backup = sqlite3_backup_init(copy.handle(), "main", db.handle(), "main");
+        sqlite3_backup_step(backup, -1);
+        sqlite3_backup_finish(backup);
+        copy.run(
+            "PRAGMA journal_mode = OFF;"  // a copy that fails is thrown away
+            "UPDATE Transactions SET Reconcilied = 1;"
+            "CREATE INDEX a ON Transactions (SiteID, Date, TransNum, NetworkTrans);"
+            "CREATE INDEX b ON Transactions (Date, Time, NetworkTrans);"
+            "CREATE INDEX c ON Transactions (BadOd)");
+    });
 }
 
-/// A plain copy of the file, the one statement of all steps that changes every transaction, and the indexes.
-void copyAndUpdate(const QString &path, const QString &copy) {
-    sqlite3 *db, *copied;
-    sqlite3_open(path.toUtf8(), &db);
-    sqlite3_open(copy.toUtf8(), &copied);
-    sqlite3_backup *backup = sqlite3_backup_init(copied, "main", db, "main");
-    sqlite3_backup_step(backup, -1);
-    sqlite3_backup_finish(backup);
-    run(copied, "UPDATE Transactions SET Reconcilied = 1");
-    run(copied,
-        "CREATE INDEX a ON Transactions (SiteID, Date, TransNum, NetworkTrans);"
-        "CREATE INDEX b ON Transactions (Date, Time, NetworkTrans); CREATE INDEX c ON Transactions (BadOd)");
-    sqlite3_close(db);
-    sqlite3_close(copied);
+double updateTime() {
+    const QTemporaryDir folder;
+    makeOldDatabase(folder.filePath("HFW.mdb"));
+    const Impatience impatience;
+    const auto updater = createComponent<DBUpdater>();
+    updater->HFWDBPath = folder.path();
+    updater->HFWDBName = "HFW.mdb";
+    updater->HFWVersion = 4;
+    const double time = seconds([&] { updater->Go(); });
+    if (updater->ErrorNumber) throw Error(updater->ErrorNumber, updater->ErrorText);
+    return time;
 }
 }  // namespace
 
 int main(int argc, char **argv) {
     qInstallMessageHandler([](QtMsgType, const QMessageLogContext &, const QString &) {});  // no display here
     QApplication application(argc, argv);
-    const QTemporaryDir folder;
-    const QString path = folder.filePath("HFW.mdb");
-    const Benchmark update{"update_database", 3,
-                           [&] {
-                               makeOldDatabase(path);
-                               const double time =
-                                   seconds([&] { copyAndUpdate(path, folder.filePath("copy")); });
-                               QFile::remove(folder.filePath("copy"));
-                               return time;
-                           },
-                           [&] {
-                               const Impatience impatience;
-                               const auto updater = createComponent<DBUpdater>();
-                               updater->HFWDBPath = folder.path();
-                               updater->HFWDBName = "HFW.mdb";
-                               updater->HFWVersion = 4;
-                               const double time = seconds([&] { updater->Go(); });
-                               if (updater->ErrorNumber)
-                                   std::fprintf(stderr, "%s\n", qPrintable(updater->ErrorText));
-                               return updater->ErrorNumber ? 1e9 : time;
-                           }};
-    return runBenchmarks({update}, argc, argv);
+    return runBenchmarks({{"update_database", 3, bare(copyAndUpdateTime), updateTime}}, argc, argv);
 }
