@@ -29,7 +29,7 @@ private:
         if (sqlite3_value_type(value) != SQLITE_TEXT)
             return void(sqlite3_bind_value(statement, index, value));
         const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(value));
-        sqlite3_bind_text(statement, index, text, sqlite3_value_bytes(value), SQLITE_STATIC);  // not copied
+        bindText(statement, index, {text, sqlite3_value_bytes(value)});
     }
 
     Statement m_statement;

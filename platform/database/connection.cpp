@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 #include <QDir>
 #include <QRandomGenerator>
 #include <QStringEncoder>
@@ -40,7 +41,8 @@ Columns::Columns(sqlite3_stmt *statement) {
 }
 
 int Columns::find(const char *name) const {
-    if (m_next < size() && !m_columns[m_next].repeated && m_columns[m_next].name == name) return m_next++;
+    if (m_next < size() && !m_columns[m_next].repeated && std::strcmp(m_columns[m_next].name, name) == 0)
+        return m_next++;
     const char *dot = std::strchr(name, '.');
     for (int i = 0; i < size(); ++i) {
         const Column &column = m_columns[i];
@@ -291,6 +293,12 @@ void Connection::endLevel() {
 
 // ---- Statement ----
 
+void bindText(sqlite3_stmt *statement, int index, QByteArrayView utf8) {
+    // Given a size, SQLite copies the text to end it with a zero, whenever it checks a field's length.
+    const bool holdsZero = qsizetype(std::strlen(utf8.data())) < utf8.size();
+    sqlite3_bind_text(statement, index, utf8.data(), holdsZero ? int(utf8.size()) : -1, SQLITE_STATIC);
+}
+
 Statement::Statement(Connection &connection, const QString &sql, std::span<const Value> args)
     : m_sql(sql), m_session(connection.session(false)), m_prepared(m_session->take(sql)) {
     if (!sqlite3_stmt_readonly(m_prepared->statement)) {
@@ -325,20 +333,23 @@ void Statement::bind(std::span<const Value> args) {
     qsizetype size = 0;
     for (const Value &value : args)
         if (const auto *text = std::get_if<QString>(&value.data()))
-            size += 3 * text->size();
+            size += 3 * text->size() + 1;
         else if (std::holds_alternative<Moment>(value.data()))
             size += 20;
     if (m_prepared->texts.size() < size) m_prepared->texts.resize(size);
     char *at = m_prepared->texts.data();
 
+    QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
     int index = 0;
     for (const Value &value : args) {
         ++index;
         const Value::Data &data = value.data();
         char *start = at;
         if (const auto *text = std::get_if<QString>(&data)) {
-            at = QStringEncoder(QStringEncoder::Utf8).appendToBuffer(at, *text);
-            sqlite3_bind_text(statement, index, start, int(at - start), SQLITE_STATIC);
+            at = encoder.appendToBuffer(at, *text);
+            const QByteArrayView utf8(start, at);
+            *at++ = '\0';
+            bindText(statement, index, utf8);
         } else if (const auto *number = std::get_if<qint64>(&data)) {
             sqlite3_bind_int64(statement, index, *number);
         } else if (const auto *number = std::get_if<double>(&data)) {
@@ -379,26 +390,26 @@ bool Statement::step() {
 }
 
 Value Statement::value(int index) const {
-    sqlite3_stmt *statement = m_prepared->statement;
-    const auto text = [&] { return reinterpret_cast<const char *>(sqlite3_column_text(statement, index)); };
+    sqlite3_value *stored = sqlite3_column_value(m_prepared->statement, index);
     const std::optional<FieldType> &type = m_prepared->columns[index].type;
-    switch (sqlite3_column_type(statement, index)) {
+    switch (sqlite3_value_type(stored)) {
         case SQLITE_INTEGER: {
-            const qint64 number = sqlite3_column_int64(statement, index);
+            const qint64 number = sqlite3_value_int64(stored);
             if (type == FieldType::YesNo) return number != 0;
             return number;
         }
         case SQLITE_FLOAT:
-            return sqlite3_column_double(statement, index);
+            return sqlite3_value_double(stored);
         case SQLITE_TEXT: {
-            const QByteArrayView bytes(text(), sqlite3_column_bytes(statement, index));
+            const unsigned char *text = sqlite3_value_text(stored);
+            const QByteArrayView bytes(text, sqlite3_value_bytes(stored));
             if (type == FieldType::DateTime)
                 if (const auto moment = Moment::fromIso(bytes)) return *moment;
             return QString::fromUtf8(bytes);
         }
         case SQLITE_BLOB:
-            return QByteArray(static_cast<const char *>(sqlite3_column_blob(statement, index)),
-                              sqlite3_column_bytes(statement, index));
+            return QByteArray(static_cast<const char *>(sqlite3_value_blob(stored)),
+                              sqlite3_value_bytes(stored));
         default:
             return {};
     }

@@ -13,6 +13,9 @@
 /// The database file itself, however its path is written; an Error where there is none.
 QString existingFile(const QString &path);
 
+/// Binds a text that a zero byte follows, without a copy. It has to last as long as the statement runs.
+void bindText(sqlite3_stmt *statement, int index, QByteArrayView utf8);
+
 /// A column of a result.
 struct Column {
     QByteArray name;

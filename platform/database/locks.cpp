@@ -99,12 +99,13 @@ int closeFile(int descriptor) {
     return ::close(descriptor);
 }
 
-bool replaceSystemCalls() {
+bool setUpSqlite() {
+    sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);  // counting its memory takes a mutex for every allocation
     sqlite3_vfs *files = sqlite3_vfs_find("unix");
     files->xSetSystemCall(files, "fcntl", reinterpret_cast<sqlite3_syscall_ptr>(controlFile));
     files->xSetSystemCall(files, "close", reinterpret_cast<sqlite3_syscall_ptr>(closeFile));
     return true;
 }
 
-[[maybe_unused]] const bool replaced = replaceSystemCalls();  // before any database is opened
+[[maybe_unused]] const bool isSetUp = setUpSqlite();  // before any database is opened
 }  // namespace

@@ -56,6 +56,8 @@ TEST(Database, ReadsAndWritesValues) {
                  name)
             .toInt(),
         2);
+    const QString withZero = QString("a") + QChar(0) + 'b';
+    EXPECT_EQ(db.value("SELECT ?", withZero).toString(), withZero);
     EXPECT_EQ(db.execute("CREATE TABLE Other (X)"), 0);
 }
 
