@@ -29,6 +29,7 @@ struct Site {
     ControllerType controller;
     QString r410NetworkNumber;
     bool dadidevIs10Digits = false;
+    QString fromTo = {};  // what the progress window says meanwhile
 };
 
 Site siteOf(const Database &db, const QString &id) {
@@ -106,10 +107,14 @@ Place CaptureImport::place() const {
 }
 
 void CaptureImport::enterSite(const QString &id) {
-    if (!m_sites.contains(id)) m_sites.insert(id, siteOf(m_db, id));
+    if (!m_sites.contains(id)) {
+        Site site = siteOf(m_db, id);
+        site.fromTo =
+            text(Text::From) + m_job.TxtFileName + text(Text::To) + m_job.HFWDBName + " Site: " + id;
+        m_sites.insert(id, site);
+    }
     m_site = m_sites[id];
-    m_progress.setFromTo(text(Text::From) + m_job.TxtFileName + text(Text::To) + m_job.HFWDBName +
-                         " Site: " + id);
+    m_progress.setFromTo(m_site.fromTo);
 }
 
 /// Stops at the line behind the block. One that lacks its end line ends where the next begins.

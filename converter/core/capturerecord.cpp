@@ -51,9 +51,10 @@ CaptureLayout::CaptureLayout(const QString &header)
     // Digits in a header mean that a broken poll cut it short and the next site's line follows.
     if (!header.contains('/') || !inOrder || hasDigit(m_letters)) throw unrecognized(header);
     m_shift = (a >= 0 ? 2 : 0) + (b >= 0 ? 1 : 0);
+    for (char letter = 'a'; letter <= 'z'; ++letter) m_fields[letter - 'a'] = findField(letter);
 }
 
-int CaptureLayout::field(char letter) const {
+int CaptureLayout::findField(char letter) const {
     const int index = int(m_letters.indexOf(letter));
     if (index < 0) return -1;
     if (letter == 'a') return index + 2;
@@ -119,7 +120,7 @@ std::optional<CaptureRecord> ParseRecordLine(const CaptureLayout &layout, const 
         record.cardMsg = fields[prompts + 3];
     }
     if (layout.has('n')) record.receipt = flagOf(text('n'));
-    record.r410 = fields.last() == "R410";
+    record.r410 = fields.last() == u"R410";
     return record;
 }
 
@@ -141,18 +142,18 @@ std::optional<R410Record> SplitR410CaptureLine(const QString &line) {
         return digits(number.trimmed()) < 0 ? QString("    ") : number;
     };
     QString odometer = cut(27, 32);
-    const bool isMark = odometer == "======" || odometer == "<<<<<<" || odometer == ">>>>>>";
-    odometer = odometer == "??????" ? QString("       ") : (isMark ? ' ' : '0') + odometer;
+    const bool isMark = odometer == u"======" || odometer == u"<<<<<<" || odometer == u">>>>>>";
+    odometer = odometer == u"??????" ? QString("       ") : (isMark ? ' ' : '0') + odometer;
     QString entry = cut(33, 42);
-    if (entry == "??????????") entry = "          ";
+    if (entry == u"??????????") entry = "          ";
     const qint64 type = digits(cut(15, 15));
 
-    return R410Record{
-        '0' + (isLong ? cut(71, 72) : cut(65, 66)),
-        {"000", type < 0 ? QString() : QString("IKEFNMJOO").mid(type, 1),
-         padded(day.month() * 1'000'000 + day.day() * 10'000 + day.year(), 8), cut(7, 10), cut(11, 14),
-         '0' + cut(16, 18), card(19, 22), card(23, 26), odometer, entry, cut(43, 44), cut(45, 46),
-         cut(47, 54), isLong ? cut(55, 59) : cut(55, 58), isLong ? cut(61, 70) : cut(59, 64), "R410"}};
+    return R410Record{'0' + (isLong ? cut(71, 72) : cut(65, 66)),
+                      {QStringLiteral("000"), type < 0 ? QString() : QStringLiteral("IKEFNMJOO").mid(type, 1),
+                       padded(day.month() * 1'000'000 + day.day() * 10'000 + day.year(), 8), cut(7, 10),
+                       cut(11, 14), '0' + cut(16, 18), card(19, 22), card(23, 26), odometer, entry,
+                       cut(43, 44), cut(45, 46), cut(47, 54), isLong ? cut(55, 59) : cut(55, 58),
+                       isLong ? cut(61, 70) : cut(59, 64), QStringLiteral("R410")}};
 }
 
 bool isCutShort(const QString &r410Line, bool lacksLineEnd, bool followsLongerLine) {

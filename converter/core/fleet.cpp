@@ -1,5 +1,7 @@
 #include "fleet.h"
 
+#include "numbers.h"
+
 #include <cmath>
 
 namespace converter {
@@ -90,7 +92,7 @@ void Fleet::noteUse(const Use &use) {
 
 void Fleet::UpdateCardOdometer(const QString &odometer, const QString &card1, const QString &card2,
                                const Moment &date) {
-    if (odometer.toDouble() == 0) return;
+    if (digits(odometer) <= 0 && odometer.toDouble() == 0) return;  // the first is much faster
     Card *card = usedCard(card1, card2);
     if (!card || !isBefore(card->lastDate, date)) return;
     card->odometer = odometer;

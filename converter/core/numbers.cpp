@@ -26,6 +26,7 @@ double numberOf(const QString &text) {
 }
 
 QDate dayOf(int year, int month, int day) {
+    if (const QDate date(fullYear(year), month, day); date.isValid()) return date;
     return QDate(fullYear(year), 1, 1).addMonths(month - 1).addDays(day - 1);
 }
 

@@ -42,6 +42,7 @@ void Staging::add(const Fuelling &fuelling) {
     for (const FuellingField &field : fuellingFields()) values.push_back(field.value(fuelling));
     m_rows += m_db.executeWith(m_insert, values);
     ++m_records;
+    if (!fuelling.reason.isEmpty()) m_hasIncomplete = true;
 }
 
 void Staging::finish() {
@@ -69,7 +70,7 @@ void Staging::moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &
         const qint64 added = m_db.execute(toTransactions, first, first + step);
         if (fleet) noteUses(*fleet, added);
         successful += added;
-        unsuccessful += m_db.execute(toIncomplete, first, first + step);
+        if (m_hasIncomplete) unsuccessful += m_db.execute(toIncomplete, first, first + step);
         progress.advance(before + rest * std::min(first + step, m_rows) / m_rows);
     }
     summary.count(ImportSummary::Successful, successful);

@@ -30,6 +30,7 @@ private:
     Database m_db;
     QString m_insert;
     bool m_open = false;
+    bool m_hasIncomplete = false;
     qint64 m_records = 0;
     qint64 m_rows = 0;
 };
