@@ -308,7 +308,7 @@ void MessageSocket::State::accept() {
         connect(from->socket, &QLocalSocket::readyRead, socket, [this, from] { read(from); });
         connect(from->socket, &QLocalSocket::disconnected, socket, [this, from] { read(from); });
         QTimer::singleShot(greetingTime, from->socket, [this, from] {
-            if (from->sender.isEmpty()) drop(from);
+            if (from->socket && from->sender.isEmpty()) drop(from);  // unless it has left already
         });
         read(from);
     }
