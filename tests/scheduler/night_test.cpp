@@ -94,15 +94,12 @@ TEST_F(Night, BringsEveryFuellingOnceThoughSitesFailAndTheSchedulerIsKilled) {
     ASSERT_TRUE(waitUntil([&] { return program.state() == QProcess::NotRunning; }, Patience));
 
     QStringList marks, counts;
-    int uncleared = 0;
     for (int number = 1; number <= Sites; ++number) {
         const bool fails = number == Dead || number == WrongPassword || number == DropsTheLine;
         marks += fails ? "F" : "P";
         if (!fails) counts += idOf(number) + QString(" %1 %1").arg(Fuellings);
-        EXPECT_EQ(sites[number - 1].unconfirmed().empty(), !fails) << number;
-        if (!fails && !sites[number - 1].held().empty()) ++uncleared;
+        EXPECT_EQ(sites[number - 1].held().empty(), !fails) << number;
     }
-    EXPECT_LE(uncleared, 1);  // killed between confirming and clearing: that waits for its next fuelling
     const auto values = [this](const QString &sql) { return column(files.DefaultDBPath, sql); };
     EXPECT_EQ(values("SELECT TransPoll FROM (SELECT SiteID, TransPoll, max(Date) FROM SitePollLog"
                      " WHERE TransPoll NOT NULL GROUP BY SiteID)"),
