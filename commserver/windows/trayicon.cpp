@@ -6,7 +6,7 @@
 
 namespace commserver {
 
-TrayIcon::TrayIcon(const Status &status) : m_icon(QIcon(":/icons/halcyon.svg")) {
+TrayIcon::TrayIcon(const Status &status) : m_icon(QIcon(":/icons/halcyon.svg"), this) {
     connect(&m_icon, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
         if (reason == QSystemTrayIcon::Trigger || reason == QSystemTrayIcon::DoubleClick) emit clicked();
     });

@@ -231,9 +231,11 @@ TEST_F(ServerTest, ASilentModemHoldsNobodyUp) {
     Client client("Skt_HFWCom"), other("Skt_KELTCom");
     client.ask("200");
     other.ask("200");
+    client.ask("212");
     client.send(connectMessage(modemRequest(4)));
     while (site.received().isEmpty()) EXPECT_EQ(other.ask("215"), "501");
     EXPECT_EQ(client.next(), "502;966");
+    EXPECT_TRUE(log("commdet.log").contains("Init timer has fired!"));
 
     site.forget();
     client.send(connectMessage(modemRequest(4)));
@@ -243,6 +245,17 @@ TEST_F(ServerTest, ASilentModemHoldsNobodyUp) {
     client.send(connectMessage(modemRequest(4)));  // cancelled before the server has looked at it
     EXPECT_EQ(client.ask("112"), "501");
     EXPECT_EQ(client.next(), "502;927");
+}
+
+TEST_F(ServerTest, ACableThatIsPulledWhileConnectingFailsTheCallOnce) {
+    SerialSite site(9);
+    QObject::connect(&server->port(), &Port::established, [&] { site.unplug(); });
+    Client client("Skt_HFWCom");
+    client.ask("200");
+    client.send(connectMessage(serialRequest(9)));
+    EXPECT_EQ(client.until(RSP_ERR), "503 502;906");
+    EXPECT_EQ(client.ask("211"), "501");  // and no 152 before it
+    EXPECT_TRUE(log("commerr.log").contains("Ignoring a Disconnect event in wrong state"));
 }
 
 TEST_F(ServerTest, TellsWhenTheNetworkLinkIsLost) {
@@ -383,8 +396,10 @@ TEST_F(ServerTest, HangsUpADialledLinkThatNobodyUses) {
     site.script = modem("CONNECT\r\n");
     Client client("Skt_HFWCom");
     client.ask("200");
+    QSignalSpy shown(&server->status(), &Status::online);
     client.send(connectMessage(modemRequest(8)));
     client.until(RSP_CONNECTED);
+    EXPECT_EQ(shown.value(0).value(2), "COM8");
     emit server->port().inactive();
     EXPECT_EQ(client.next(), "161");
     EXPECT_TRUE(happens([&] { return !server->port().IsConnected(); }));

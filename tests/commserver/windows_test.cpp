@@ -1,10 +1,14 @@
 #include "commserver/windows/statuswindow.h"
 #include "commserver/windows/terminalwindow.h"
+#include "commserver/windows/trayicon.h"
+#include "domain/settingskeys.h"
 #include "fixtures.h"
+#include "platform/system/settings.h"
 
 #include <gtest/gtest.h>
 
 #include <QMenuBar>
+#include <QTemporaryDir>
 #include <QTest>
 
 using namespace commserver;
@@ -108,4 +112,33 @@ TEST(StatusWindow, ShowsItselfUnlessAClientWorksInBatchMode) {
     EXPECT_TRUE(cancel->isEnabled());
     emit status.online("001", "COM1:9600,8,N,1");
     EXPECT_FALSE(cancel->isEnabled());
+}
+
+TEST(StatusWindow, LogsThatItsDetailsCannotBeRemembered) {
+    Settings(SettingsKey::Server).set("StatusDetail", "HIDE");
+    const QTemporaryDir folder;
+    Status status;
+    clsErrorLog errors;
+    errors.OpenLog(folder.filePath("commerr.log"));
+    StatusWindow window(status, errors);
+
+    // Its lock file's name would be too long, so that not even root can change this copy.
+    const QString usual = Settings::file(), unchangeable = folder.filePath(QString(250, 's'));
+    QFile::copy(usual, unchangeable);
+    qputenv("HALCYON_SETTINGS", QFile::encodeName(unchangeable));
+    window.findChildren<QPushButton *>().first()->click();
+    qputenv("HALCYON_SETTINGS", QFile::encodeName(usual));
+
+    QFile log(folder.filePath("commerr.log"));
+    ASSERT_TRUE(log.open(QFile::ReadOnly));
+    EXPECT_TRUE(log.readAll().contains("Cannot save values to registry [984]"));
+}
+
+TEST(TrayIcon, NamesAModemsPortAndReturnsToThatTip) {
+    Status status;
+    const TrayIcon tray(status);
+    emit status.online("001", "555-0100", "COM3");
+    emit status.progress("Polling");
+    emit status.done();
+    EXPECT_EQ(tray.findChild<QSystemTrayIcon *>()->toolTip(), "Connected to Site 001  [COM3:555-0100]");
 }
