@@ -119,7 +119,9 @@ double megabytesOfConsole(Command view) {
 }  // namespace
 
 int main(int argc, char **argv) {
-    mallopt(M_TRIM_THRESHOLD, 64 << 20);  // or the bare query would pay for fresh memory in each run
+    // Freed memory is used again, or each run on either side would mostly time the kernel's fresh pages.
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
     QTemporaryDir folder;
     qputenv("HALCYON_SETTINGS", folder.filePath("settings.ini").toLocal8Bit());
     QApplication application(argc, argv);
