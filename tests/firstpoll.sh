@@ -9,7 +9,18 @@ unset WAYLAND_DISPLAY
 
 # Each job has a process group of its own, so that it ends together with the programs that it has started.
 set -m
-trap 'for job in $(jobs -p); do kill -- "-$job" || true; done 2>/dev/null; wait; rm -rf "$scratch"' EXIT
+
+# The server and the report runner leave that group. Like the console, they are known by their data folder.
+programs() { grep -lsz "^HALCYON_SETTINGS=$scratch/" /proc/[0-9]*/environ | cut -d/ -f3 || true; }
+none_left() { [ -z "$(programs)" ]; }
+
+clean_up() {
+    for job in $(jobs -p); do kill -KILL -- "-$job" || true; done
+    kill -KILL $(programs) || true
+    wait
+    rm -rf "$scratch"
+}
+trap 'clean_up 2>/dev/null' EXIT
 
 # await WHAT COMMAND…: until the command succeeds, for two minutes at most.
 await() {
@@ -35,10 +46,11 @@ poll() {
     [ "$after" -gt "$before" ]
 
     kill -- "-$console"
-    await "the end of the programs" eval '! window "Halcyon.*"'
+    wait "$console" 2>/dev/null || true
+    await "the end of the programs" none_left
 }
 
-openbox 2>/dev/null &
+openbox >/dev/null 2>&1 &
 
 ./run --sample "$scratch/sample" >/dev/null &
 poll "$scratch/sample"
