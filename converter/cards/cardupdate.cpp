@@ -193,7 +193,7 @@ void CardUpdateBuilder::clearFlags(bool keepsDeletions) {
         db.execute(unflagAccounts);
     forUnchanged(&CardUpdate::cards, "UPDATE Card SET " + unflag + " AND");
     forUnchanged(&CardUpdate::deletedCards, "DELETE FROM CardDeleted WHERE");
-    // Sent again, the deletion would remove a card that has been made anew and is no longer flagged.
+    // A card that has been made anew needs no deletion any more: a resend replaces the old one.
     if (keepsDeletions)
         db.execute(QString("DELETE FROM CardDeleted"
                            " WHERE CardNumber IN (SELECT CardNumber FROM Card WHERE NOT %1)")

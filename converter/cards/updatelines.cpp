@@ -244,7 +244,10 @@ CardUpdate readCardUpdate(const Database &db, const SystemSettings &settings, bo
         if (settings.UseAcctsOnSys)
             update.accounts = reading.read({"AccountCard", "iif(a.Deleted, 'D', " + addOrChange + ')',
                                             "a.AcctNum IS NOT NULL AND " + flagged});
-        update.cards = reading.read({"Card", addOrChange, flagged + " OR a.DelType = 2", byAccountState,
+        // The deletion of its number, which goes first, would leave the sites without a card made anew.
+        const QString madeAnew = "c.CardNumber IN (SELECT CardNumber FROM CardDeleted)";
+        update.cards = reading.read({"Card", "iif(" + madeAnew + ", 'A', " + addOrChange + ')',
+                                     flagged + " OR a.DelType = 2 OR " + madeAnew, byAccountState,
                                      "a.DelType = 99 OR a.DelType = 2 AND a.NoQul2Status = 1"});
         update.deletedCards = reading.read({"CardDeleted", "'D'", "TRUE"});
     }

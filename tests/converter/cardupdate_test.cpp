@@ -184,6 +184,17 @@ TEST_F(CardUpdateFiles, DeletionsWaitForASiteThatWasPassedOver) {
     EXPECT_EQ(db.row("SELECT count(*) FROM CardDeleted"), "0");
 }
 
+TEST_F(CardUpdateFiles, ADeletionThatIsSentAgainSparesACardMadeAnew) {
+    sql("UPDATE Site SET System = '9' WHERE SiteId = '012'");
+    remove("1002");
+    build();
+    sql("INSERT INTO Card (CardNumber, StatCode) VALUES ('1002', '00')");  // as the console does: no flag
+    build("007");
+    build();
+    EXPECT_TRUE(outline().endsWith("D1002:00 A1002:00")) << outline().toStdString();
+    EXPECT_EQ(db.row("SELECT count(*) FROM CardDeleted"), "0");
+}
+
 TEST_F(CardUpdateFiles, AKillOrAFailedCommitAtWorstSendsALineTwice) {
     flag("1001"), remove("1002");
     {
