@@ -17,6 +17,8 @@ const QList<QCommandLineOption> options = {
     {"code", "The gauge's security code.", "code"},
     {"cards", "The cards that it holds; D: or V: in front makes a driver's or a vehicle's.", "list",
      "1001,1002,1003"},
+    {"account", "The account that they are on; 0 for none.", "number", "1"},
+    {"pin", "The PIN that they have.", "digits"},
     {"fuellings", "How many it has dispensed in the last day.", "count", "25"},
     {"every", "Seconds from one further fuelling to the next; 0 for none.", "seconds", "60"},
     {"baud", "Send no faster than this.", "rate", "0"},
@@ -27,11 +29,11 @@ const QList<QCommandLineOption> options = {
     {"refuse", "Refuse these cards in an update.", "list"},
 };
 
-Card cardOf(const QString &text) {
+Card cardOf(const QString &text, int account, const QString &pin) {
     const Card::Type type = text.startsWith("D:")   ? Card::Driver
                             : text.startsWith("V:") ? Card::Vehicle
                                                     : Card::Single;
-    return {text.section(':', -1), type};
+    return {.number = text.section(':', -1), .type = type, .account = account, .pin = pin};
 }
 
 void say(const QString &text) {
@@ -55,7 +57,9 @@ int main(int argc, char **argv) try {
 
     Setup setup{device == "r410" ? Setup::R410 : Setup::R7300, number("site"),
                 parser.value("passwords").split(','), parser.value("code")};
-    for (const QString &card : list("cards")) setup.cards.push_back(cardOf(card));
+    for (const QString &card : list("cards"))
+        setup.cards.push_back(cardOf(card, number("account"), parser.value("pin")));
+    if (number("account") > 0) setup.accounts.push_back({number("account"), "CITY WORKS"});
     setup.baud = number("baud");
     setup.seed = number("seed");
     Site site(setup);
