@@ -1,7 +1,6 @@
 #include "prompts.h"
 
 #include "domain/protocol.h"
-#include "platform/system/files.h"
 
 #include <algorithm>
 
@@ -19,9 +18,11 @@ QByteArray Gobble(DeviceLink &link, int quietTime, int totalTime) {
             link.ReceiveSome(int(std::min<qint64>(quietTime + 100, end.remainingTime())));
         if (piece.isEmpty() && !end.hasExpired()) return answer;
         answer += piece;
+        // What never pauses may be the card backup of a call that broke off, with its PINs.
         if (end.hasExpired() || answer.size() > LongestAnswer)
-            link.logs().raise(ERR_UNKNOWN_ANSWER, "APCommGen.Gobble",
-                              "Unknown Response: " + fromAnsi(link.logs().secrets.mask(answer).left(80)));
+            link.logs().raise(
+                ERR_UNKNOWN_ANSWER, "APCommGen.Gobble",
+                QStringLiteral("Unknown Response: [%1 characters withheld]").arg(answer.size()));
     }
 }
 

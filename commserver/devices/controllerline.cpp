@@ -30,13 +30,27 @@ QByteArray ControllerLine::findPrompt(int patience) {
     const QDeadlineTimer end(patience);
     int strangeAnswers = 0;
     for (int quiet = shortestQuiet;; quiet = std::min(2 * quiet, longestQuiet)) {
-        const QByteArray prompt = GetPromptWithCR(m_link, 1, quiet);
+        const QByteArray prompt = askForPrompt(quiet);
         if (isPrompt(prompt)) return prompt;
         if (prompt == "\a") throw Error(ERR_CONTROLLER_MEMORY, "The controller reports a memory error");
         if (!prompt.isEmpty() && ++strangeAnswers > m_device.Retries() + 1)
             throw Error(ERR_LOGON, "What answers is no " + m_words.model);
         if (end.hasExpired()) throw Error(ERR_CONNECTION, "No prompt from the controller");
     }
+}
+
+/// On a direct line the list of a call that broke off may stream on for minutes. ESC goes only to a device
+/// that has shown itself by a good record.
+QByteArray ControllerLine::askForPrompt(int quiet) {
+    try {
+        return GetPromptWithCR(m_link, 1, quiet);
+    } catch (const Error &error) {
+        if (error.number() != ERR_UNKNOWN_ANSWER) throw;
+        next();  // the rest of a line
+        if (unsealed(next()).isEmpty()) throw;
+    }
+    stopList();
+    return GetPromptWithCR(m_link, 1, quiet);
 }
 
 QByteArray ControllerLine::enter(const QByteArray &text) {

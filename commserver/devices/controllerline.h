@@ -35,6 +35,7 @@ private:
     };
     enum class ListEnd { Complete, Damaged, Moved };
 
+    QByteArray askForPrompt(int quiet);
     ListEnd receiveRest(const QByteArray &command, ListPosition &position, const Take &take);
     void begin(const QByteArray &text);
     QByteArray next();  // a line or a prompt

@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QThread>
+#include <QTimer>
 
 namespace {
 struct EachController : SiteCall, testing::WithParamInterface<simsite::Setup::Model> {
@@ -229,6 +230,21 @@ TEST_F(AnyController, CardsThatStillStreamInFromAnEarlierCallStandInNoLog) {
     site.script = [](const QByteArray &) { return QByteArray("hello\r\nr>"); };
     EXPECT_EQ(run("103"), "516");
     EXPECT_TRUE(logs().contains("hello"));
+}
+
+TEST_F(AnyController, ALongListOfAnEarlierCallIsStoppedAndStandsInNoLog) {
+    SerialSite site(1);
+    connect(requestFor(setupOf(simsite::Setup::R7300), ""));
+    const QByteArray card = "7:1001/00000010/0001/9753/";
+    const auto isStopped = [&] { return site.received().contains('\x1b'); };
+    site.script = [&](const QByteArray &) { return QByteArray(isStopped() ? "r>" : ""); };
+    QTimer list;
+    list.callOnTimeout([&] {
+        if (!isStopped()) site.send(card + QString::asprintf("*%04X\r\n", qChecksum(card)).toLatin1());
+    });
+    list.start(20);
+    EXPECT_EQ(run("103"), "516");
+    EXPECT_FALSE(logs().contains("/9753"));
 }
 
 TEST_F(AnyController, SendsAnUnknownDeviceNothingButCarriageReturns) {
