@@ -8,6 +8,7 @@
 #include <QIcon>
 #include <QLayout>
 #include <QMenuBar>
+#include <QPlainTextEdit>
 #include <QShortcut>
 
 namespace Text = shared::Text;
@@ -16,13 +17,14 @@ struct ErrorLogViewer::Table {
     const char *name;
     const char *item;
     TextEntry text;
-    const char *layout;  // of its printed report
+    const char *layout;   // of its printed report
+    const char *wording;  // the field that may be too long for the grid
 };
 
 const ErrorLogViewer::Table ErrorLogViewer::Tables[] = {
-    {"RadEvavErrors", "mnuIPError", Text::SocketErrors, "eRadEvav Errors.vsr"},
-    {"RadEvavCmds", "mnuCmdError", Text::SocketMessages, "eRadEvav Cmds.vsr"},
-    {"Errors", "mnuRunTimeError", Text::RunTimeErrors, "eRun Time Errors.vsr"},
+    {"RadEvavErrors", "mnuIPError", Text::SocketErrors, "eRadEvav Errors.vsr", "Cmd_Err_Desc"},
+    {"RadEvavCmds", "mnuCmdError", Text::SocketMessages, "eRadEvav Cmds.vsr", "CompletePacket"},
+    {"Errors", "mnuRunTimeError", Text::RunTimeErrors, "eRun Time Errors.vsr", "Description"},
 };
 
 ErrorLogViewer::ErrorLogViewer(Workspace &workspace, const QString &path, const QString &title,
@@ -37,7 +39,9 @@ ErrorLogViewer::ErrorLogViewer(Workspace &workspace, const QString &path, const 
     setWindowIcon(QIcon(":/icons/log.svg"));
     m_grid->setSelectionMode(Grid::ExtendedSelection);
     m_grid->horizontalHeader()->setResizeContentsPrecision(50);
-    setContent(m_grid);
+    setContent(column({m_grid, notesField("txtEntry", {}).readOnly().to(m_entry)}));
+    m_entry->setFixedHeight(7 * fontMetrics().lineSpacing());
+    connect(&m_rows, &DataSource::rowShown, this, &ErrorLogViewer::showEntry);
     layout()->setContentsMargins(2, 2, 2, 2);
     layout()->setMenuBar(m_menus);
     for (const Table &table : Tables) {
@@ -53,10 +57,17 @@ ErrorLogViewer::ErrorLogViewer(Workspace &workspace, const QString &path, const 
 }
 
 void ErrorLogViewer::showTable(const Table &table) {
-    m_rows.open(m_db.edit(table.name));
-    m_grid->resizeColumnsToContents();
+    Recordset rows = m_db.edit(table.name);
     m_table = &table;
+    m_rows.open(std::move(rows));
+    m_grid->resizeColumnsToContents();
     for (QAction *item : m_tablesMenu->actions()) item->setChecked(item->objectName() == table.item);
+}
+
+void ErrorLogViewer::showEntry() {
+    m_entry->clear();
+    if (!m_rows.hasRow()) return;
+    ignoreErrors([this] { m_entry->setPlainText(m_rows.rows()[m_table->wording].toString()); });
 }
 
 QString ErrorLogViewer::layoutName() const {

@@ -6,6 +6,7 @@
 class Grid;
 class QMenu;
 class QMenuBar;
+class QPlainTextEdit;
 
 /// The errors and messages that a program has logged: one table of its logging database at a time,
 /// chosen in the first menu. Each program adds its own commands to the menus.
@@ -26,11 +27,13 @@ private:
     static const Table Tables[];
 
     void showTable(const Table &table);
+    void showEntry();
 
     Workspace &m_workspace;
     Database m_db;
     DataSource m_rows;
     Grid *m_grid;
+    QPlainTextEdit *m_entry = nullptr;  // the current row's whole text
     QMenuBar *m_menus;
     QMenu *m_tablesMenu;
     const Table *m_table = nullptr;

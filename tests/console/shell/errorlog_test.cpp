@@ -6,6 +6,7 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTest>
 
@@ -50,6 +51,17 @@ protected:
     static void choose(QWidget &window, const char *item) { control<QAction>(window, item)->trigger(); }
 };
 }  // namespace
+
+TEST_F(ErrorLog, ShowsAllLinesOfTheCurrentEntry) {
+    const QString lines = "Tank 2 has not been entered.\nFile Gauge.dat, line 3, site 012";
+    gWorkspace->open(gErrDBPath).execute("UPDATE Errors SET Description = ? WHERE ErrorNum = 2", lines);
+    QWidget &window = open("Halcyon");
+    const auto *entry = control<QPlainTextEdit>(window, "txtEntry");
+    QTest::keyClick(window.focusWidget(), Qt::Key_Down);
+    EXPECT_EQ(entry->toPlainText(), lines);
+    choose(window, "mnuIPError");
+    EXPECT_EQ(entry->toPlainText(), "");
+}
 
 TEST_F(ErrorLog, ShowsAndClearsOneTable) {
     QWidget &window = open("Halcyon");
