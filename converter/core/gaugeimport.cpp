@@ -160,11 +160,12 @@ std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
         return {};
     } catch (const LoggedError &) {
         throw;
-    } catch (const Error &error) {
+    } catch (const Error &refusal) {
+        const Error error = inPlainWords(refusal);
         m_job.log(QString("Exception occurred in TxtConverter.%1. %2%3 System Reports ID: %4; %5")
                       .arg(routine, place(), kind == "i201" ? " " : "", QString::number(error.number()),
                            error.text()));
-        throw atThisLine(inPlainWords(error));
+        throw atThisLine(error);
     }
 }
 
