@@ -99,6 +99,8 @@ public:
         } while (!isInPlace());  // meanwhile another program may have moved it to the destination
         m_file.resize(0);        // what a program that was stopped may have left
         removeCompanions(m_path);
+        // It gets the permissions of the file that it replaces when it is complete.
+        if (QFileInfo::exists(destination)) m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
     }
     ~NewFile() {
         if (isInPlace()) QFile::remove(m_path);
