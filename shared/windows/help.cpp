@@ -118,4 +118,5 @@ void HelpWindow::search(const QString &words) {
     turnTo("search");
     m_pages->reload();
     m_pages->append(found.isEmpty() ? "<p>No page has these words.</p>" : found);
+    m_pages->moveCursor(QTextCursor::Start);  // appending scrolls to the end
 }
