@@ -14,12 +14,8 @@ QString archivePath(const QString &mainDatabase) {
 }
 
 QDate lastArchiveDate(const Database &main) {
-    try {
-        return Schema(main).property(LastArchiveDate).toDate();
-    } catch (const Error &error) {
-        if (error.number() != ErrorNumber::PropertyNotFound) throw;
-        return {};
-    }
+    const auto date = Schema(main).findProperty(LastArchiveDate);
+    return date ? date->toDate() : QDate();
 }
 
 void setLastArchiveDate(const Database &main, QDate day) {

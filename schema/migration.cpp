@@ -25,13 +25,9 @@ std::vector<Step> allSteps(int systemMode) {
 int Migration::version() {
     return doing(text(Text::CannotCheckVersion), [&] {
         Schema schema(m_db);
-        try {
-            return schema.property(versionProperty).toInt();
-        } catch (const Error &error) {
-            if (error.number() != ErrorNumber::PropertyNotFound) throw;
-            schema.setProperty(versionProperty, 0);
-            return 0;
-        }
+        if (const auto stored = schema.findProperty(versionProperty)) return stored->toInt();
+        schema.setProperty(versionProperty, 0);
+        return 0;
     });
 }
 

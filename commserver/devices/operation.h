@@ -30,7 +30,4 @@ private:
     int m_records = 0;
 };
 
-/// What ends a site's block in a capture file and in the gauge report.
-inline constexpr char blockEnd[] = "***END***";
-
 }  // namespace commserver

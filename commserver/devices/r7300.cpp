@@ -2,6 +2,7 @@
 
 #include "cardqueue.h"
 #include "datafiles.h"
+#include "domain/exchangefiles.h"
 #include "platform/system/error.h"
 #include "platform/system/files.h"
 
@@ -52,7 +53,7 @@ int clsR7300::carryOut(const DeviceCommand &command) {
 QByteArrayList clsR7300::captureLines(const QByteArrayList &list, const ConnectRequest &request) const {
     if (!list.first().contains('/')) throw Error(ERR_NO_HEADER, "The transactions have no header");
     if (list.first().trimmed().endsWith('/')) throw Error(ERR_NO_FIELD_LETTERS, "The header names no fields");
-    return QByteArrayList{toAnsi(request.SiteID.trimmed())} << list << blockEnd;
+    return QByteArrayList{toAnsi(request.SiteID.trimmed())} << list << ExchangeFile::BlockEnd;
 }
 
 void clsR7300::backUpCards(Operation &operation) {

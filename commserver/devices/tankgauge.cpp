@@ -1,6 +1,7 @@
 #include "tankgauge.h"
 
 #include "datafiles.h"
+#include "domain/exchangefiles.h"
 #include "domain/gaugetime.h"
 #include "gaugeanswer.h"
 #include "platform/system/error.h"
@@ -49,7 +50,7 @@ void clsTGGeneral::poll(Operation &operation) {
             block += entry;
             operation.countRecord();
         }
-    appendLines(operation.path(), block << blockEnd);
+    appendLines(operation.path(), block << ExchangeFile::BlockEnd);
 }
 
 QByteArrayList clsTGGeneral::entriesFor(const QByteArray &request, const ConnectRequest &site) {

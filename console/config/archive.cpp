@@ -30,12 +30,8 @@ constexpr ArchivedTable Tables[] = {
 constexpr char LastSlice[] = "LastSlice";
 
 QStringList lastSlice(const Database &archive) {
-    try {
-        return Schema(archive).property(LastSlice).toString().split(' ');
-    } catch (const Error &error) {
-        if (error.number() != ErrorNumber::PropertyNotFound) throw;
-        return {};
-    }
+    const auto slice = Schema(archive).findProperty(LastSlice);
+    return slice ? slice->toString().split(' ') : QStringList();
 }
 
 /// An older archive may lack fields, or a whole table.

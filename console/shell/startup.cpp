@@ -134,7 +134,7 @@ bool StartUpApplication(const Modules &modules) {
         gRestarting = false;
         return true;
     } catch (const Error &error) {
-        gMainForm = nullptr;  // its constructor has failed
+        gMainForm = nullptr;  // its constructor may have set it before failing
         tellFailure(error);
         return false;
     }

@@ -165,7 +165,7 @@ void Conversions::calculateMPG() {
         thenInEditor(readTransactions);
 }
 
-// ---- The record editor after a conversion ----
+// ---- The toolbar and the record editor around a conversion ----
 
 void Conversions::pressedDuring(Command button, const std::function<void()> &work) {
     if (ConverterSlot::refusesAsTaken()) return;

@@ -1,9 +1,11 @@
 #include "economymarks.h"
 
+#include "domain/economyreason.h"
+
 namespace console {
 
 namespace {
-constexpr int Calculated = 0, UnfitEconomy = 5, RunsBackwards = 6, NoFuel = -1;  // of the table ODReason
+using namespace EconomyReason;
 
 Value stored(const Recordset &transaction, const char *field) {
     return transaction.valueAt(transaction.position(), transaction.fieldIndex(field));
@@ -61,7 +63,7 @@ void markNeighboursForEconomy(Database db, const Recordset &transaction) {
     const Value card = odometerCard(db, stored(transaction, "Card1"), stored(transaction, "Card2"));
     const Value date = stored(transaction, "Date");
     db.execute(makeDue(Later), card, date);
-    // One at the same reading has handed its distance to this one.
+    // An earlier fuelling at the same odometer reading has passed its distance on to this one.
     db.execute(makeDue(Earlier) + " AND Odometer = ?3", card, date, stored(transaction, "Odometer"));
 }
 

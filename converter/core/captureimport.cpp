@@ -1,5 +1,6 @@
 #include "archivedrows.h"
 #include "domain/controllers.h"
+#include "domain/exchangefiles.h"
 #include "importjob.h"
 #include "messages.h"
 #include "numbers.h"
@@ -13,8 +14,6 @@
 namespace converter {
 
 namespace {
-constexpr auto blockEnd = "***END***";
-
 ImportSummary::Type captureType(const ImportJob &job) {
     const bool isOfR410 = job.TxtFileName.contains("R410", Qt::CaseInsensitive);
     return isOfR410 ? ImportSummary::R410 : ImportSummary::LetterCoded;
@@ -128,7 +127,7 @@ bool CaptureImport::ParseSiteBlock(const QString &siteId) {
     std::optional<Place> unclosed;  // the last record, where no "/" follows its messages
     bool more = true;
     for (; more; more = m_reader.next()) {
-        if (m_reader.line() == blockEnd) return m_reader.next();
+        if (m_reader.line() == ExchangeFile::BlockEnd) return m_reader.next();
         const QString line = m_reader.text();
         if (!line.contains('/') && (siteNumber() >= 0 || SplitR410CaptureLine(line))) break;
         if (!layout) {

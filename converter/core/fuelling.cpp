@@ -1,5 +1,6 @@
 #include "fuelling.h"
 
+#include "domain/economyreason.h"
 #include "messages.h"
 #include "odometer.h"
 
@@ -134,7 +135,7 @@ void FuellingRules::checkOdometer(Fuelling &t) const {
     }
     if (!products.affectsMPG(t.prodId)) {
         t.badOd = false;
-        t.odReason = -1;
+        t.odReason = EconomyReason::NoFuel;
     }
 }
 

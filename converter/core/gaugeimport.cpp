@@ -1,5 +1,6 @@
 #include "archivedrows.h"
 #include "domain/archive.h"
+#include "domain/exchangefiles.h"
 #include "gaugereport.h"
 #include "importjob.h"
 #include "messages.h"
@@ -136,7 +137,7 @@ Error GaugeImport::inPlainWords(const Error &error) const {
 
 void GaugeImport::readBlock() {
     while (m_reader.next()) {
-        if (m_reader.line() == "***END***") return;
+        if (m_reader.line() == ExchangeFile::BlockEnd) return;
         if (enterSite()) continue;  // a poll broke off, and that of the next site follows
         if (hidesSiteLine(m_reader.text())) throw badSiteLine();
         if (const auto kind = readEntry())

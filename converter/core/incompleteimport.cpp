@@ -1,4 +1,5 @@
 #include "archivedrows.h"
+#include "domain/economyreason.h"
 #include "domain/sale.h"
 #include "fuelling.h"
 #include "importjob.h"
@@ -178,10 +179,10 @@ bool IncompleteImport::checkOdometer(const Row &row, Completed &completed) {
     }
     if (!m_products.affectsMPG(row["ProdId"].toString())) {
         completed.badOd = false;
-        completed.odReason = -1;
+        completed.odReason = EconomyReason::NoFuel;
         completed.mpg = {};
     }
-    const bool counts = !completed.odReason.isNull() && completed.odReason.toInt() != -1;
+    const bool counts = !completed.odReason.isNull() && completed.odReason.toInt() != EconomyReason::NoFuel;
     return counts && !reading.isEmpty() && !completed.badOd.toBool();
 }
 

@@ -3,6 +3,7 @@
 #include "converter/core/fleet.h"
 #include "converter/core/messages.h"
 #include "domain/archive.h"
+#include "domain/economyreason.h"
 #include "domain/systemsettings.h"
 #include "pictures.h"
 #include "platform/database/schema.h"
@@ -14,7 +15,7 @@
 namespace converter {
 
 namespace {
-enum Reason { Calculated = 0, UnfitEconomy = 5, RunsBackwards = 6 };  // of the table ODReason
+using namespace EconomyReason;
 
 constexpr char InPeriod[] = "(?1 IS NULL OR (Date > ?1 AND Date < ?2))";
 constexpr char TakeBack[] =
@@ -250,7 +251,7 @@ private:
 struct Economy {
     Value mpg = {};
     qint64 distance = 0;
-    Reason reason = Calculated;
+    int reason = Calculated;
 };
 
 /// One pass over the transactions in the order of their dates. It reads the database as it was at the
@@ -314,7 +315,7 @@ void Calculation::calculate(Reading &reading, const History *history, const Row 
     static const QString plain = store.arg(""), flagging = store.arg(", BadOd = TRUE");
     const Economy economy = history ? economyOf(reading, *history, row) : Economy();
     const bool isBad = economy.reason != Calculated;
-    m_db.execute(isBad ? flagging : plain, economy.mpg, economy.distance, int(economy.reason), reading.id,
+    m_db.execute(isBad ? flagging : plain, economy.mpg, economy.distance, economy.reason, reading.id,
                  row[Odometer]);
     reading.sound = reading.sound && (isBad || !row.number(BadOd));
 }

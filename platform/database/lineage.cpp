@@ -6,12 +6,8 @@
 
 namespace {
 QString storedMark(const Database &db) {
-    try {
-        return Schema(db).property(LineageProperty).toString();
-    } catch (const Error &error) {
-        if (error.number() != ErrorNumber::PropertyNotFound) throw;
-        return {};
-    }
+    const auto mark = Schema(db).findProperty(LineageProperty);
+    return mark ? mark->toString() : QString();
 }
 
 /// The mark begins with the place for which it was given.

@@ -344,11 +344,16 @@ void Schema::saveQuery(const QString &name, const QString &select) {
     change.commit();
 }
 
-Value Schema::property(const QString &name) const {
+std::optional<Value> Schema::findProperty(const QString &name) const {
     if (hasProperties(m_db))
         for (const Row &row :
              m_db.read(R"(SELECT "Value" FROM "Properties" WHERE "Table" = '' AND "Name" = ?)", name))
             return row[0];
+    return std::nullopt;
+}
+
+Value Schema::property(const QString &name) const {
+    if (const auto value = findProperty(name)) return *value;
     fail(ErrorNumber::PropertyNotFound, "The database has no property %1.", name);
 }
 

@@ -79,6 +79,7 @@ public:
     QStringList queries() const;
     void saveQuery(const QString &name, const QString &select);  // ObjectExists
 
+    std::optional<Value> findProperty(const QString &name) const;
     Value property(const QString &name) const;                  // PropertyNotFound
     void setProperty(const QString &name, const Value &value);  // made where there is none
 

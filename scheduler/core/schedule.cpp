@@ -87,13 +87,10 @@ QString turnOf(const KELTEvent &event) {
 }
 
 QStringList readBegun(const Database &db, const KELTEvent &event) {
-    try {
-        const QStringList lines = Schema(db).property(Begun).toString().split('\n');
-        return lines.first() == turnOf(event) ? lines.mid(1) : QStringList();
-    } catch (const Error &error) {
-        if (error.number() != ErrorNumber::PropertyNotFound) throw;
-        return {};
-    }
+    const auto begun = Schema(db).findProperty(Begun);
+    if (!begun) return {};
+    const QStringList lines = begun->toString().split('\n');
+    return lines.first() == turnOf(event) ? lines.mid(1) : QStringList();
 }
 
 void ComputeNextDue(KELTEvent &event, const QDateTime &now) {
