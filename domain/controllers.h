@@ -2,7 +2,7 @@
 
 #include <QString>
 
-/// The system codes that code tells apart by themselves. A site has its code in `Site.System`.
+/// The system codes that get a treatment of their own. A site has its code in `Site.System`.
 namespace SystemCode {
 inline constexpr int R410 = 5;
 inline constexpr int R7300UserIds = 6;

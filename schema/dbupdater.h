@@ -2,8 +2,8 @@
 
 #include <QString>
 
-/// Brings a main database to the current version. Make one with createComponent<DBUpdater>(), set what
-/// it needs and call Go() when a program starts: a current database costs no more than a look.
+/// Brings a main database to the current version. Make one with createComponent<DBUpdater>(), set what it
+/// needs and call Go() when a program starts: for a current database it returns quickly.
 class DBUpdater {
 public:
     static constexpr const char *Component = "Ratchet";

@@ -15,7 +15,7 @@ public:
     explicit Channel(const QString &peer);
 
     void use(const Command &command);  // its logging database, and its socket name while none is open
-    /// Waits so many milliseconds for the next message, or with 0 as long as the peer lives.
+    /// Waits so many milliseconds for the next message; with 0, as long as the peer runs.
     void await(int milliseconds);
     bool send(const QString &message, int flags);
     Failure lastFailure() const;  // of send()

@@ -22,7 +22,7 @@ public:
     void start(const Command &command);
     void cancel();
 
-    /// Leaving an idle site is nobody's command: one that is started meanwhile waits its turn.
+    /// Hanging up an idle site doesn't count as a command; one that is started meanwhile waits for it.
     bool hasCommand() const { return isBusy() && (!m_run.unasked || !m_waiting.empty()); }
     bool isLeaving() const { return isBusy() && (!m_run.job || !m_waiting.empty()); }  // the site
     bool isTerminalOpen() const { return m_terminalOpen; }
@@ -88,7 +88,7 @@ private:
 
     // Where the server stands.
     bool m_open = false;
-    std::optional<ConnectRequest> m_site;  // that it has connected for us
+    std::optional<ConnectRequest> m_site;  // the site that it has connected for us
     bool m_loggedOn = false;
     bool m_terminalOpen = false;
     int m_cancelsUnanswered = 0;
@@ -101,9 +101,9 @@ private:
         Result result = {};
         bool opened = false, loggedOn = false;  // by this command
         bool cancelled = false;
-        bool done = false;             // its own request
-        bool awaitsSuccessor = false;  // of a server that is ending
-        bool secondTry = false;        // to connect
+        bool done = false;             // the server has completed the command's own request
+        bool awaitsSuccessor = false;  // the server was ending; a new one is opened
+        bool secondTry = false;        // the first connect was refused
         bool working = false;
         int logOnsAgain = 0;
         int records = 0;

@@ -13,7 +13,7 @@ struct Site {
     bool updatesCardsAfterPoll = false;
     bool clearsAfterPoll = false;
     bool hasConnectInfo = false;
-    ConnectRequest request;  // for nobody yet
+    ConnectRequest request;  // its ConnectWho is not set yet
 
     bool isR410() const;
     bool hasGauge() const { return request.GaugeType != 0; }

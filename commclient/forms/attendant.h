@@ -32,7 +32,7 @@ private:
 
     ServerLink &m_link;
     std::optional<Command> m_held;  // while the operator decides
-    bool m_started = false;         // the link's command is one of ours
+    bool m_started = false;         // the command under way was started here
     std::unique_ptr<frmUtil> m_form;
 };
 

@@ -12,8 +12,8 @@ namespace commclient {
 
 QString commandTitle(int code);
 
-/// The command dialog: the operator chooses the site and what else the command needs, starts it and sees
-/// how it gets on. Closing it cancels; it goes when its owner says so.
+/// The command dialog: the operator chooses the site and what else the command needs, starts it and sees its
+/// progress. Closing it only asks to cancel; its owner removes it.
 class frmUtil : public Form {
     Q_OBJECT
 public:

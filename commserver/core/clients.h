@@ -41,7 +41,7 @@ public:
     bool Connecting() const { return m_state & CLIENT_CONNECTING_STATES; }
     bool Connected() const { return m_state & CLIENT_CONNECTED_STATES; }
 
-    /// False after a failed send and after its farewell, until it is heard again.
+    /// False after a failed send and after its closing request, until it sends again.
     bool SocketOk() const { return !m_silent.isValid(); }
     void setSocketOk(bool ok);
     bool SocketTimeout() const { return !SocketOk() && m_silent.elapsed() >= 10000; }

@@ -19,7 +19,7 @@ public:
 
     explicit DeviceWork(DeviceLink &link);
     ~DeviceWork() override { stop(); }
-    void stop();  // for good; cancels what is left
+    void stop();  // permanently; cancels the work that is left
 
     /// `done` is called on the server's thread. The work belongs to the client, if one is named.
     void run(const QString &client, std::function<void()> work, Done done);

@@ -61,7 +61,7 @@ signals:
     void established();
     // One of these ends the link, which is closed by then. commError() stands before disconnected().
     void disconnected();  // was connected
-    void closing();       // was hung up before that
+    void closing();       // was hung up before it was connected
     void modemError(int number, const QString &text);
     void commError(int number, const QString &text);
 

@@ -47,7 +47,7 @@ public:
     clsCommDetailLog &detailLog() { return m_detailLog; }
 
 signals:
-    // Of the link.
+    // The link's signals, passed on.
     void inited();
     void dialing();
     void established();

@@ -5,9 +5,9 @@
 
 namespace commserver {
 
-/// The site's controller and its tank gauge, as the current connect request describes them, and the
-/// talk that prepares the link for one or the other. Whatever waits for the site runs on the device
-/// thread; what comes of it arrives through the last argument.
+/// The site's controller and its tank gauge, as the current connect request describes them, and the exchange
+/// that prepares the link for one or the other. Whatever waits for the site runs on the device thread, and
+/// its result goes to the callback.
 class SiteDevices : private DeviceHost {
 public:
     using Done = DeviceWork::Done;
@@ -35,7 +35,7 @@ public:
     void logOff(const QString &client, const QString &message, const Replied &replied);
 
     int retryCount() const { return m_retries; }
-    // For the devices that there are, and for those to come. ERR_OUT_OF_RANGE where they refuse it.
+    // For the present devices and later ones. ERR_OUT_OF_RANGE where they refuse the value.
     void setRetries(int retries);
     void setTimeout(int milliseconds);
     void setDelay(int milliseconds);  // new devices start with the usual delay again

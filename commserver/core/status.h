@@ -16,7 +16,7 @@ signals:
     void dialing(const QString &phone);
     void online(const QString &site, const QString &settings, const QString &modemPort = {});
     void progress(const QString &text);
-    void done();  // an operation: back to the connected state
+    void done();  // an operation has ended: back to the connected state
     void closed();
 };
 

@@ -9,7 +9,7 @@
 
 namespace commserver {
 
-/// A line of a card update file: all that there is to say about one card or account.
+/// A line of a card update file: all fields of one card or account.
 class CardRecord {
 public:
     explicit CardRecord(const QByteArray &line) : m_line(line), m_pieces(line.mid(1).split('/')) {}

@@ -9,10 +9,10 @@ namespace commserver {
 /// The files that dialogues read and write: lines that end with CR LF. Each changes in one step and is on
 /// the disk when the routine returns. Failures are ERR_FILE_OPEN, ERR_FILE_READ and ERR_FILE_WRITE.
 
-/// Before the telephone time is spent: a file can and may be written there.
+/// Checks that a file can and may be written there, before telephone time is spent on its content.
 void checkWritable(const QString &path);
 
-/// Under the file's lock, which an import takes to put away what it has read.
+/// Holds the file's lock, which an import also takes while it renames the file that it has read.
 void appendLines(const QString &path, const QByteArrayList &lines);
 
 void writeBackup(const QString &path, const QByteArrayList &lines);

@@ -20,7 +20,7 @@ private:
     QDeadlineTimer m_commandEnd;
 };
 
-// Of the others no more is known than that they fill the same report.
+// All that is known of the other gauges is that they fill the same report, so they share this dialogue.
 using clsTG1500 = clsTGGeneral;
 using clsTGLG1 = clsTGGeneral;
 using clsTGLG3 = clsTGGeneral;

@@ -20,7 +20,7 @@ struct AccountFault {
     enum Kind { NoNumber, NumberTaken, NoName, NoSystemNumber, SystemNumberRefused, SystemNumberTaken };
     Kind kind;
     QString message;
-    bool awaitsRemoval = false;  // the account that has the number
+    bool awaitsRemoval = false;  // a deleted account has the number, and still has its cards
 };
 /// The first thing that keeps an account from being saved over the stored one, which is empty for a new one.
 std::optional<AccountFault> faultOfAccount(const Database &db, const AccountEntry &entry,
@@ -37,10 +37,10 @@ void UpdateAllWithModifiedAccount(Workspace &workspace, Database db, const QStri
 void AcctUpdateAssociatedCards(Database db, const QString &account);  // marks them as modified
 
 bool NoAssociatedCards(const Database &db, const QString &account);
-/// Its cards and its record for the controllers; its transactions outlive it.
+/// Deletes an account's cards and its record for the controllers; its transactions stay.
 void DelAllAssociatedCards(Database db, const QString &account);
 
-/// An account is last used on the day of its newest transaction. False: it knew that day, or a later one.
+/// Sets an account's day of last use for a new transaction. False: it has that day already, or a later one.
 bool transUpdateLastUseDate(Database db, const QString &account, QDate day);
 void AcctUpdateNumberOfCards(Database db, const QString &account);
 

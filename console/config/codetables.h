@@ -20,7 +20,7 @@ struct CodeTable {
 };
 std::span<const CodeTable> codeTables();  // in the order of Configuration::CodeTable
 
-/// What a table hasn't is empty.
+/// Fields that a table doesn't have are empty.
 struct CodeRow {
     QString code, code61, description, shortName;
     bool affectsMpg = false;

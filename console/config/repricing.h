@@ -14,7 +14,7 @@ struct Repricing {
     std::map<int, qint64> prices;  // in thousandths, by product number
     QDate firstDay, lastDay;
 
-    bool everyAccount = false;  // and none; else only these:
+    bool everyAccount = false;  // also transactions without an account; else only these:
     QStringList accounts = {};
     bool withoutAccount = false;
 };

@@ -66,7 +66,7 @@ public:
 
 protected:
     void closeEvent(QCloseEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;  // the keys that none of its controls has
+    void keyPressEvent(QKeyEvent *event) override;  // keys that none of its controls has used
 
 private:
     RecordTab &current() const { return *m_tabs.all[m_current]; }

@@ -4,11 +4,11 @@
 
 namespace console {
 
-/// What the tabs of the record editor, and others, tell them all about records that they have changed.
+/// Tells all tabs of the record editor about records that one of them, or another window, has changed.
 class RecordNews : public QObject {
     Q_OBJECT
 signals:
-    void accountsChanged();  // there are others, or they hold other values
+    void accountsChanged();  // some were added, removed or changed
     void cardsChanged();     // likewise
     void transactionsChanged();
     void accountRenumbered(const QString &before, const QString &now);

@@ -45,7 +45,7 @@ public:
 
     void addOrSave();
     bool save();
-    void cancel();  // and takes the operator to where he goes on
+    void cancel();  // drops the edits and moves the focus
     void remove();
     /// Lets the operator save or drop what he has changed. False: he did neither, or it could not be saved.
     bool offerToSave(const QString &question);
@@ -96,7 +96,7 @@ protected:
     virtual bool mayAdd() const { return true; }
     virtual bool mayDelete() const { return true; }
     virtual void focusAfterCancel() {}
-    virtual void recordShown() {}  // another one, a new one, or the same one anew
+    virtual void recordShown() {}  // after a move, an add or a reload
 
 private:
     void showRecord();

@@ -25,7 +25,7 @@ private:
     struct Request {
         QString text;
         int flags;
-        bool isHeeded = true;  // no longer once the console has taken its leave
+        bool isHeeded = true;  // False once the console has asked the runner to close
     };
 
     void CmdForReporter(const Request &request);

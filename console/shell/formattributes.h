@@ -5,8 +5,8 @@
 
 namespace console {
 
-/// What each working window of the console owns in its member `My`: its entry in the Window menu and
-/// how it stands to other windows.
+/// What each working window of the console owns in its member `My`: its entry in the Window menu, and the
+/// window that it keeps disabled.
 class FrmAttributes {
 public:
     QPointer<QWidget> Parent;  // enabled again when this window goes

@@ -28,7 +28,7 @@ public:
     /// Lets `work` use a converter that knows the database. Every failure is told and logged here.
     Outcome run(const Voice &voice, const std::function<int(Transmute &)> &work);
 
-    static bool refusesAsTaken();  // and has told the operator so
+    static bool refusesAsTaken();  // True: a conversion runs, and the operator was told
 
 private:
     Commands &m_commands;

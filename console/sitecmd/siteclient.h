@@ -35,7 +35,7 @@ private:
     bool mComSvrLoaded = false;
     bool mComSvrBusy = false;
     bool mTerminalOpen = false;
-    bool m_calling = false;  // the status bar says so
+    bool m_calling = false;  // the status bar says that a site is being called
     bool m_leaving = false;
 };
 

@@ -33,7 +33,7 @@ public:
     /// Keeps a tank's hoses, its blends or slaves and its archived rows with it when it gets another number.
     /// It belongs inside a transaction of the workspace.
     void renumber(Workspace &workspace, const QString &tank, const QString &number) const;
-    /// For a tank that is deleted, so that the next one with its number isn't charged with their sales.
+    /// Frees a deleted tank's hoses, or the next tank with its number would be charged with their sales.
     void freeHoses(const QString &tank) const;
 
 private:

@@ -65,7 +65,7 @@ private:
     TransactionMode m_mode = TransactionMode::Browsing;
     QSet<const QWidget *> m_edited;  // since the record was shown
     bool m_takesSecondCard = true;
-    TransactionCards m_beforeFirstCard;  // so that a card which he only passes in the list leaves no trace
+    TransactionCards m_beforeFirstCard;  // each choice of a first card starts from this
 
     KeyList *m_site, *m_card1, *m_card2;
     DateField *m_date, *m_time;

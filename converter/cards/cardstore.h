@@ -19,7 +19,7 @@ public:
 
     /// Whether the site controllers' accounts are in use. Ask it for each account or card that depends on it.
     bool takesAccounts();
-    qint64 accountsPassedOver() const { return m_passedOver; }  // how often they were not
+    qint64 accountsPassedOver() const { return m_passedOver; }  // how often it said no
     qint64 stored() const { return m_cards.written + m_accounts.written + m_accountCards.written; }
 
     /// With the defaults of its type. False: there is a card with this number.
@@ -80,7 +80,7 @@ struct CardImport {
 
     ImportResult run(const std::function<void(CardStore &)> &work) const;
 
-    void show(const QString &fileName) const;  // as the one in hand
+    void show(const QString &fileName) const;  // as the file being imported
     void advance(qint64 value) const;          // throws after a cancel
     /// `record` is "a card" or "an account".
     void logRecordFailure(const Error &error, const char *record, const QString &where) const;

@@ -39,7 +39,7 @@ public:
 
     int CurrentLineNumber() const { return m_lineNumber; }
     qint64 length() const;                         // -1 without an open file
-    qint64 CurPos() const;                         // likewise
+    qint64 CurPos() const;                         // -1 without an open file
     QDateTime DateTime() const;                    // of the file; an Error where there is none
     int ErrNumber() const { return m_errNumber; }  // of the last failure, which is never cleared
     QString ErrText() const { return m_errText; }

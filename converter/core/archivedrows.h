@@ -21,7 +21,7 @@ public:
 
 private:
     Database m_archive;
-    std::optional<Transaction> m_reading;  // one for all look-ups is much quicker
+    std::optional<Transaction> m_reading;  // one transaction for all look-ups is much quicker
     bool m_hasFuellings = false, m_hasReadings = false, m_hasDeliveries = false;  // older ones lack tables
 };
 

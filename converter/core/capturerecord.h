@@ -26,7 +26,7 @@ private:
 
     QString m_letters;
     std::array<int, 26> m_fields;
-    int m_shift = 0;  // by the letters in front that stand for several fields
+    int m_shift = 0;  // extra fields, of letters that stand for several
 };
 
 /// A fuelling as the site controller recorded it.
@@ -55,8 +55,8 @@ struct R410Record {
 };
 std::optional<R410Record> SplitR410CaptureLine(const QString &line);  // nothing for any other line
 
-/// Whether a line that can be split is what a cut has left of one of the longer kind: then its price lacks
-/// a digit, and its site is a piece of the total.
+/// Whether a line that can be split is really a line of the longer kind that was cut short: then its price
+/// lacks a digit, and what looks like its site is a piece of the total.
 bool isCutShort(const QString &r410Line, bool lacksLineEnd, bool followsLongerLine);
 
 }  // namespace converter

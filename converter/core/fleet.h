@@ -22,7 +22,7 @@ public:
         bool lastDateChanged = false;
     };
 
-    /// What a stored fuelling leaves with its cards and its account.
+    /// What a stored fuelling changes in its cards and its account.
     struct Use {
         QString card1, card2, account;
         Moment date;

@@ -13,7 +13,7 @@ struct ExportJob {
     int type = 1;
     QString file;
     bool markExported = false;
-    bool keepsReplaced = false;  // the file that is still there becomes a generation: "out.csv.001"
+    bool keepsReplaced = false;  // an existing file becomes a generation: "out.csv.001"
 
     bool hasRows() const;
 

@@ -69,6 +69,6 @@ private:
     QHash<qint64, Key> m_keys;  // of the newest records, and of all that have been looked at
 
     std::optional<Record> m_defaults;
-    Given m_inserted;  // for which the following was made
+    Given m_inserted;  // the columns that the INSERT below was built for
     QString m_insertSql;
 };

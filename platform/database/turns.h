@@ -24,7 +24,7 @@ public:
     void finish() { m_transaction->commit(); }
 
 private:
-    static constexpr int LongestTurn = 1500, Pause = 15;  // milliseconds; who waits tries again within 10
+    static constexpr int LongestTurn = 1500, Pause = 15;  // ms; a waiting program retries within 10
 
     void begin() {
         m_transaction.emplace(m_workspace);

@@ -24,8 +24,8 @@ public:
     /// Waits until the whole frame has gone out. One that times out halfway is taken back: its end mark,
     /// which follows when all else has gone out, is 0.
     Outcome write(quint32 flags, const QString &text, QDeadlineTimer deadline);
-    /// Leaves to the events what there is no room for yet. When none is made for the time-out, the
-    /// connection ends.
+    /// Never waits: what the socket has no room for goes out from the event loop. If the other end reads
+    /// nothing for the time-out, the connection ends.
     Outcome post(quint32 flags, const QString &text, int timeout);
     void finishPosting(QDeadlineTimer deadline);
 

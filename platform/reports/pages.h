@@ -20,7 +20,7 @@ public:
     int count() const { return int(m_pages.size()); }
 
     void add(std::shared_ptr<const Page> page) { m_pages.push_back(std::move(page)); }
-    void finish() { m_total = count(); }  // from now on the pages say how many they are
+    void finish() { m_total = count(); }  // from now on the pages show their total
 
     const Page &page(int number) const { return *m_pages.at(size_t(number - 1)); }
     void paint(QPainter &painter, int number) const;

@@ -13,7 +13,7 @@ class Phrase {
 public:
     Phrase(const QString &text, const std::map<QString, QString> &words, const Row &row);
 
-    /// With all filled in but the number of rows, which is known only when the row has gone.
+    /// The text with everything filled in but the number of rows, which is known only later.
     QByteArray of(const Row &row) const;
     QByteArray counted(QByteArray text, qint64 rows) const;
 

@@ -45,7 +45,7 @@ private:
     void take(const Message &message);
 
     MessageSocket m_socket;
-    bool m_talking = false;  // the runner was addressed and hasn't said goodbye since
+    bool m_talking = false;  // the runner was addressed and hasn't closed since
 };
 
 /// The layout of a row of CannedControl: "cCard List.vsr".

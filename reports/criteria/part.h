@@ -18,7 +18,7 @@ public:
     virtual void preset(QStringList &earlier) = 0;
     virtual QStringList criteria() const = 0;
 
-    virtual bool check() { return true; }                        // False: the operator is where the fault is
+    virtual bool check() { return true; }                        // False: the focus is on the faulty entry
     virtual void limitDates(QDate /*first*/, QDate /*last*/) {}  // to what the chosen database can hold
 
 protected:

@@ -26,7 +26,7 @@ public:
     explicit ReportService(Host &host);
 
     bool listen();    // False: another runner does
-    void handOver();  // asks that one to show itself
+    void handOver();  // asks the other runner to show itself
 
     bool hasClients() const { return !m_clients.empty(); }
     bool isIdle() const { return !m_request && !m_socket.waiting(); }

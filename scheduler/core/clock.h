@@ -20,7 +20,7 @@ public:
 
     virtual QDateTime now() const;  // a wall time, in whole seconds
 
-    /// Rings once, unless it is dropped or replaced before.
+    /// Fires once, unless it is destroyed or replaced before.
     using Alarm = std::shared_ptr<std::function<void()>>;
     [[nodiscard]] Alarm after(std::chrono::milliseconds delay, std::function<void()> ring);
 

@@ -56,7 +56,7 @@ private:
 
     State m_state = Idle;
     KELTEvent m_event;                            // the current one, unless idle
-    std::unique_ptr<Run> m_run;                   // the last one stays, deaf, until the next begins
+    std::unique_ptr<Run> m_run;                   // an ended run stays until the next begins
     std::optional<Schedule::Outcome> m_unstored;  // no event starts before this stands in the schedule
     bool m_scheduleFails = false;                 // each minute tries again
     bool m_stopping = false;

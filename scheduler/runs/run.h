@@ -28,7 +28,7 @@ public:
     class Listener {
     public:
         virtual void runEnded(TextEntry result) = 0;
-        virtual void runHasBegun(const QStringList &items) = 0;  // all so far that must not come twice
+        virtual void runHasBegun(const QStringList &items) = 0;  // all so far; none may run twice
         virtual void runDelays(bool delays) = 0;
         virtual void runNotes(const QString &text) = 0;
         virtual void runConverts(bool converts) = 0;
@@ -40,7 +40,7 @@ public:
         Job job;
         const Services &services;
         Listener &listener;
-        QStringList begun;  // by this turn, before the program was killed
+        QStringList begun;  // items that this turn began before the program was killed
     };
 
     /// `routine` names the run in the log where a step of it fails.
@@ -61,7 +61,7 @@ protected:
     void dropAlarm() { m_alarm.reset(); }
 
     void fail() { m_result = Text::ResultFailed; }
-    void cancel();  // a failure weighs more
+    void cancel();  // the result is "cancelled", unless the run has failed
     void end() { m_ended = true; }
     TextEntry result() const { return m_result; }
     bool isStopping() const { return m_interrupted; }

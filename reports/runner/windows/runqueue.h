@@ -38,7 +38,7 @@ private:
 
     std::deque<std::pair<Run, Run::Done>> m_runs;
     QString m_printFile;
-    std::unique_ptr<ReportJob> m_job;  // of the first run, like the two windows
+    std::unique_ptr<ReportJob> m_job;  // of the run under way, as are the two windows
     QPointer<frmViewReport> m_preview;
     std::unique_ptr<QProgressDialog> m_progress;
     std::vector<QPointer<frmViewReport>> m_previews;
