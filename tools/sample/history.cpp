@@ -3,6 +3,7 @@
 #include "converter/core/fuelling.h"
 #include "converter/core/importsummary.h"
 #include "converter/export/fueleconomy.h"
+#include "domain/reservedsite.h"
 #include "domain/sale.h"
 #include "records.h"
 #include "shared/logging.h"
@@ -122,8 +123,9 @@ void History::enterByHand(const Vehicle &vehicle, const QDateTime &moment) {
     bought.number = ++m_receipts;
     bought.product = vehicle.product;
     bought.price = m_fleet.stationOf(vehicle).site.prices()[vehicle.product] + 400;
-    keep("999", bought, {});
-    m_db.execute("UPDATE Transactions SET ManualEntry = TRUE, ImportDate = NULL WHERE SiteID = '999'");
+    keep(ReservedSite, bought, {});
+    m_db.execute("UPDATE Transactions SET ManualEntry = TRUE, ImportDate = NULL WHERE SiteID = ?",
+                 ReservedSite);
 }
 
 bool History::keep(const QString &siteId, const simsite::Fuelling &sold, const QString &source) {
