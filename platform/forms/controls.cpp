@@ -49,6 +49,8 @@ void TextField::setNumber(Number kind) {
     });
     setRule([this, kind](const QString &name) {
         static const QRegularExpression whole(R"(^\d*$)"), decimal(R"(^(\d*|\d+\.\d*|\.\d+)$)");
+        if (m_limit > 0 && text().size() > m_limit)
+            return ::text(shared::Text::TakesShorterNumber).arg(name).arg(m_limit);
         if (text().trimmed().contains(kind == Whole ? whole : decimal)) return QString();
         return ::text(kind == Whole ? shared::Text::TakesWholeNumber : shared::Text::TakesNumber).arg(name);
     });
@@ -92,6 +94,7 @@ QString TextField::withPoint(QString entry, bool fromKeypad) const {
 }
 
 QString TextField::fitting(const QString &entry) const {
+    if (m_isNumber) return entry;  // cut off it would be another number; its rule refuses it
     const qsizetype room = m_limit - (text().size() - selectedText().size());
     return m_limit > 0 ? entry.left(std::max<qsizetype>(room, 0)) : entry;
 }

@@ -47,7 +47,7 @@ private:
 enum Kind { Date, Time, Whole, Decimal, Spinner };
 
 LayoutItem fieldFor(Kind kind) {
-    if (kind == Whole) return textField("field", "&Entry:").wholeNumber();
+    if (kind == Whole) return textField("field", "&Entry:", 2).wholeNumber();
     if (kind == Decimal) return textField("field", "&Entry:").decimalNumber();
     if (kind == Spinner) return numberField("field", "&Entry:", 1, 99);
     return dateField("field", "&Entry:", kind == Date ? DateField::Date : DateField::Time);
@@ -100,7 +100,8 @@ constexpr struct {
     {"en_US", Decimal, ".", refused},
     {"en_US", Decimal, "-3", refused},
     {"en_US", Whole, "12", "12"},
-    {"en_US", Whole, "1.5", refused},
+    {"en_US", Whole, ".5", refused},
+    {"en_US", Whole, "365", refused},
     {"en_US", Spinner, "14", "14"},
     {"en_US", Spinner, "100", refused},
     {"en_US", Spinner, "0", refused},

@@ -50,7 +50,7 @@ TEST_F(Options, StoresEverythingOrNothing) {
     EXPECT_FALSE(enabled("CmdApply"));
     press("chkUOM");
     turnTo(1);
-    enter("txtDays2SaveTRans", "15x00");
+    enter("txtDays2SaveTRans", "15x0");
     turnTo(5);
     enter("txtCompName", "Acme");
     turnTo(7);
@@ -194,7 +194,7 @@ TEST_F(Prompts, AreCheckedForTheirKindOfControllerBeforeTheyAreStored) {
     list->setCurrentItem(list->topLevelItem(1));
     EXPECT_EQ(shown("txtId"), "B");
     enter("txtPrompt", longPrompt);
-    enter("txtLength", "x123");
+    enter("txtLength", "x12");
     press("cmdOK");
     EXPECT_TRUE(wasTold("26 characters or less"));
 
