@@ -32,11 +32,22 @@ public:
 
     void kill() const {
         for (QList<int> found; !(found = processes()).isEmpty();)
-            for (const int process : found)
-                for (::kill(process, SIGKILL); holdsFiles(process);) QThread::msleep(10);
+            for (const int process : found) {
+                ::kill(process, SIGKILL);
+                while (holdsFiles(process)) QThread::msleep(10);
+                removePortLocks(process);
+            }
     }
 
 private:
+    /// No other user could remove the lock of a killed server, nor open the next pseudo-terminal of its name.
+    static void removePortLocks(int process) {
+        for (const QFileInfo &lock : QDir("/var/lock").entryInfoList({"LCK..pts_*"}, QDir::Files)) {
+            QFile file(lock.filePath());
+            if (file.open(QFile::ReadOnly) && file.readLine().trimmed().toInt() == process) file.remove();
+        }
+    }
+
     /// A process that dies loses its program first, and its sockets and locks only with its last thread.
     static bool holdsFiles(int process) {
         QFile status(QStringLiteral("/proc/%1/status").arg(process));
