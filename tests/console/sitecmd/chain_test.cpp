@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/ioctl.h>
 #include <QElapsedTimer>
 #include <QProcess>
 #include <QRandomGenerator>
@@ -38,10 +39,12 @@ protected:
         db.open().execute("UPDATE Site SET ClearTransAftrPoll = 1");
         db.open().execute("UPDATE SystemSettings SET AutoImportAfterDwnld = 1, Days2SaveTrans = '2'");
     }
-    void reachSite(const QString &phone, const QString &device = {}) {
+    void reachSite(const QString &phone) {
         db.open().execute(
             "INSERT INTO SiteConnectInfo (SiteID, SitePhone, LogInName) VALUES (?, ?, 'sesame')", siteId,
             phone.isEmpty() ? Value() : Value(phone));
+    }
+    static void usePort(const QString &device) {
         Settings("Software\\Tarnwell\\Settings\\COM Server\\Ports").set("COM1", device);
     }
 
@@ -71,7 +74,8 @@ protected:
         EXPECT_EQ(db.row("SELECT count(*), count(DISTINCT TransNum) FROM Transactions"), all + '|' + all);
     }
 
-    void killConsoleAndServer() {
+    /// Unlike a real port, a pseudo-terminal stays reserved for a killed program, to everybody but root.
+    void killConsoleAndServer(const std::function<void()> &freePort = [] {}) {
         QElapsedTimer watch;
         pollBringsEverything("at first");
         watch.start();
@@ -87,6 +91,7 @@ protected:
         QThread::msleep(random.bounded(duration));
         kill(firstServer);
         outcome();
+        freePort();
         pollBringsEverything("after the server was killed");
     }
 
@@ -114,13 +119,20 @@ TEST_F(Chain, OverTheNetwork) {
 
 TEST_F(Chain, OverASerialLine) {
     openSite(simsite::Setup::R410);
-    reachSite({}, site->plugIn());
-    killConsoleAndServer();
+    const QString device = site->plugIn();
+    const int port = open(qPrintable(device), O_RDWR | O_NOCTTY | O_CLOEXEC);
+    usePort(device);
+    reachSite({});
+    killConsoleAndServer([&] { ioctl(port, TIOCNXCL); });
+    close(port);
 }
 
 TEST_F(Chain, OverAModem) {
     openSite(simsite::Setup::R7300);
-    const ScriptedModem modem(site->listen().section('/', 1).toUShort());
-    reachSite("555-0100", modem.device());
-    killConsoleAndServer();
+    const quint16 number = site->listen().section('/', 1).toUShort();
+    std::optional<ScriptedModem> modem;
+    const auto plugInModem = [&] { usePort(modem.emplace(number).device()); };
+    plugInModem();
+    reachSite("555-0100");
+    killConsoleAndServer(plugInModem);
 }
