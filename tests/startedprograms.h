@@ -8,6 +8,14 @@
 #include <QFileInfo>
 #include <QThread>
 
+/// No other user could remove the lock of a killed server, nor open the next pseudo-terminal of its name.
+inline void removePortLocks(int process) {
+    for (const QFileInfo &lock : QDir("/var/lock").entryInfoList({"LCK..pts_*"}, QDir::Files)) {
+        QFile file(lock.filePath());
+        if (file.open(QFile::ReadOnly) && file.readLine().trimmed().toInt() == process) file.remove();
+    }
+}
+
 /// The processes of a program that run with this test's settings, whoever started them. They end with it.
 class StartedProgram {
 public:
@@ -40,14 +48,6 @@ public:
     }
 
 private:
-    /// No other user could remove the lock of a killed server, nor open the next pseudo-terminal of its name.
-    static void removePortLocks(int process) {
-        for (const QFileInfo &lock : QDir("/var/lock").entryInfoList({"LCK..pts_*"}, QDir::Files)) {
-            QFile file(lock.filePath());
-            if (file.open(QFile::ReadOnly) && file.readLine().trimmed().toInt() == process) file.remove();
-        }
-    }
-
     /// A process that dies loses its program first, and its sockets and locks only with its last thread.
     static bool holdsFiles(int process) {
         QFile status(QStringLiteral("/proc/%1/status").arg(process));

@@ -62,8 +62,10 @@ protected:
         return console.readLine().trimmed();
     }
     static void kill(QProcess &program) {
+        const int process = int(program.processId());
         program.kill();
         program.waitForFinished();
+        if (process) removePortLocks(process);
     }
 
     void pollBringsEverything(const char *when) {
