@@ -1,7 +1,7 @@
 #include "baredatabase.h"
 #include "benchmark.h"
 
-#include "console/config/archive.h"
+#include "console/config/archiving.h"
 #include "console/config/repricing.h"
 #include "tests/console/config/transactions.h"
 #include "tests/console/editor/currentdatabase.h"

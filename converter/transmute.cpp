@@ -1,7 +1,7 @@
 #include "transmute.h"
 
+#include "cards/bankwizard.h"
 #include "cards/cardupdate.h"
-#include "cards/frmr410.h"
 #include "cards/textimport.h"
 #include "core/importjob.h"
 #include "core/messages.h"

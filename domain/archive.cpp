@@ -6,7 +6,15 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
+
 constexpr char LastArchiveDate[] = "LastArchiveDate";
+
+QStringList archivedTables() {
+    QStringList names;
+    for (const ArchivedTable &table : ArchivedTables) names << table.name;
+    return names;
+}
 
 QString archivePath(const QString &mainDatabase) {
     const QFileInfo named(mainDatabase), file(named.isSymLink() ? named.canonicalFilePath() : mainDatabase);
@@ -27,12 +35,10 @@ bool awaitsArchiving(const Database &main, QDate firstDay, QDate lastDay) {
     if (!archived.isValid()) return false;
     const Value from = firstDay.isValid() ? Value(firstDay) : Value("");
     const Value through = Moment{lastDay.isValid() ? std::min(lastDay, archived) : archived, QTime(23, 59)};
-    return !main.value(
-                    "SELECT 1 FROM Transactions WHERE Date BETWEEN ?1 AND ?2"
-                    " UNION ALL SELECT 1 FROM SiteTankDeliveries WHERE DeliveryDate BETWEEN ?1 AND ?2"
-                    " UNION ALL SELECT 1 FROM SiteTankInventory WHERE InventoryDate BETWEEN ?1 AND ?2",
-                    from, through)
-                .isNull();
+    return std::ranges::any_of(ArchivedTables, [&](const ArchivedTable &table) {
+        const QString find = QString("SELECT 1 FROM %1 WHERE %2 BETWEEN ? AND ? LIMIT 1");
+        return !main.value(find.arg(table.name, table.dateField), from, through).isNull();
+    });
 }
 
 std::optional<Database> openArchive(Workspace &workspace, const Database &main, Workspace::Access access) {

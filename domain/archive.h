@@ -6,6 +6,18 @@
 
 /// Old transactions, deliveries and tank readings move from a main database into its archive, beside it.
 
+struct ArchivedTable {
+    const char *name;
+    const char *dateField;
+    const char *keyField;  // with the site and the date it names a row
+};
+inline constexpr ArchivedTable ArchivedTables[] = {
+    {"Transactions", "Date", "TransNum"},
+    {"SiteTankDeliveries", "DeliveryDate", "TankID"},
+    {"SiteTankInventory", "InventoryDate", "TankID"},
+};
+QStringList archivedTables();  // their names
+
 QString archivePath(const QString &mainDatabase);
 
 /// No later row has left the main database; none while no row has. It advances in the transaction that

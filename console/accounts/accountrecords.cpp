@@ -1,6 +1,6 @@
 #include "accountrecords.h"
 
-#include "console/shell/archivedrows.h"
+#include "console/shell/renumberarchived.h"
 #include "domain/systemsettings.h"
 #include "texts/console/accounts.h"
 

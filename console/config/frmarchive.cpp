@@ -1,6 +1,6 @@
 #include "frmarchive.h"
 
-#include "archive.h"
+#include "archiving.h"
 #include "console/shell/common.h"
 #include "texts/console/config.h"
 #include "workpanel.h"

@@ -1,6 +1,6 @@
 #include "siterecords.h"
 
-#include "console/shell/archivedrows.h"
+#include "console/shell/renumberarchived.h"
 #include "domain/archive.h"
 #include "domain/systemsettings.h"
 #include "texts/console/databases.h"
@@ -38,8 +38,7 @@ void renumberSite(Workspace &workspace, Database db, const QString &site, const 
     forgetSite(db, id);
     for (const QString &table : goesWithSite + fuellings)
         db.execute("UPDATE " + table + ' ' + change, id, site);
-    renumberArchived(workspace, db, {"Transactions", "SiteTankDeliveries", "SiteTankInventory"}, change,
-                     {id, site});
+    renumberArchived(workspace, db, archivedTables(), change, {id, site});
 }
 
 static bool hasFuellings(const Database &db, const QString &site) {

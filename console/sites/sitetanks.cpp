@@ -1,8 +1,8 @@
 #include "sitetanks.h"
 
 #include "console/equipment/sitepumps.h"
-#include "console/shell/archivedrows.h"
 #include "console/shell/common.h"
+#include "console/shell/renumberarchived.h"
 #include "texts/console/sites.h"
 
 #include <algorithm>

@@ -10,8 +10,6 @@
 namespace runner {
 
 namespace {
-const QStringList archivedTables = {"Transactions", "SiteTankDeliveries", "SiteTankInventory"};
-
 /// Files that are attached to a read-only database are read-only, too, and are never created.
 void attach(Database &queries, const QString &path, const QString &name, const QStringList &tables) {
     queries.execute("ATTACH ? AS " + name, QFileInfo(actualPath(path)).absoluteFilePath());
@@ -39,10 +37,10 @@ Database linkReportQueries(const QString &database, bool archive) {
         Database queries = Workspace().open(reportQueriesPath(), Workspace::ReadOnly);
         if (archive) {  // first, so that its tables hide those of the main database
             failure = text(Text::ArchiveLinkFailed);
-            attach(queries, archivePath(database), "archive", archivedTables);
+            attach(queries, archivePath(database), "archive", archivedTables());
             failure = mainFailed;
         }
-        attach(queries, database, "fleet", QStringList{"Account"} + archivedTables);
+        attach(queries, database, "fleet", QStringList{"Account"} + archivedTables());
         bringInQueries(queries);
         return queries;
     } catch (const Error &) {

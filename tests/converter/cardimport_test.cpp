@@ -1,4 +1,4 @@
-#include "converter/cards/frmr410.h"
+#include "converter/cards/bankwizard.h"
 #include "converter/cards/r410fileio.h"
 #include "converter/cards/textimport.h"
 #include "converter/migration/oldhalcyondb.h"

@@ -1,4 +1,4 @@
-#include "console/config/archive.h"
+#include "console/config/archiving.h"
 
 #include "console/config/frmarchive.h"
 #include "platform/database/schema.h"

@@ -1,4 +1,4 @@
-#include "archive.h"
+#include "archiving.h"
 
 #include "platform/database/bulk.h"
 #include "platform/database/maintenance.h"
@@ -13,17 +13,11 @@
 namespace console {
 
 namespace {
-struct ArchivedTable {
-    const char *name;
-    const char *dateField;
-    const char *keyField;  // with the site and the date it names a row
-    TextEntry copying, removing;
-};
-constexpr ArchivedTable Tables[] = {
-    {"Transactions", "Date", "TransNum", Text::ArchivingTransactions, Text::RemovingTransactions},
-    {"SiteTankDeliveries", "DeliveryDate", "TankID", Text::ArchivingDeliveries, Text::RemovingDeliveries},
-    {"SiteTankInventory", "InventoryDate", "TankID", Text::ArchivingInventory, Text::RemovingInventory},
-};
+/// What the progress says, in the order of `ArchivedTables`.
+constexpr TextEntry Copying[] = {Text::ArchivingTransactions, Text::ArchivingDeliveries,
+                                 Text::ArchivingInventory};
+constexpr TextEntry Removing[] = {Text::RemovingTransactions, Text::RemovingDeliveries,
+                                  Text::RemovingInventory};
 
 /// A property of the archive while a run is unfinished: the table of the last slice, and the rowid after
 /// which its copies stand.
@@ -74,20 +68,19 @@ private:
     void moveAll(QDate through) {
         std::vector<Slices> slices;
         qint64 all = 0;
-        for (const ArchivedTable &table : Tables) {
+        for (const ArchivedTable &table : ArchivedTables) {
             addWhatIsMissing(Schema(m_main).table(table.name), Schema(m_archive));
             all += slices.emplace_back(m_main, table.name, table.dateField, QDate(), through).count();
         }
         m_progress.start(all);
         Turns turns(m_workspace);  // in each turn the archive commits first
-        for (const ArchivedTable &table : Tables) takeBackCopies(table);
+        for (const ArchivedTable &table : ArchivedTables) takeBackCopies(table);
         turns.next();
         for (size_t table = 0; table < slices.size(); ++table) {
             for (qint64 slice = 0; slice < slices[table].count(); ++slice) {
                 m_result.cancelled = m_progress.cancelRequested();
                 if (m_result.cancelled) break;
-                const qint64 moved =
-                    move(Tables[table], slices[table].condition(), slices[table].values(slice));
+                const qint64 moved = move(table, slices[table].condition(), slices[table].values(slice));
                 turns.next();
                 m_result.moved += moved;
                 m_progress.advance(m_progress.value() + 1);
@@ -116,7 +109,8 @@ private:
             listValue(doubled));
     }
 
-    qint64 move(const ArchivedTable &table, const QString &condition, std::vector<Value> values) {
+    qint64 move(size_t index, const QString &condition, std::vector<Value> values) {
+        const ArchivedTable &table = ArchivedTables[index];
         const qint64 lastRow =
             m_archive.value(QString("SELECT max(rowid) FROM %1").arg(table.name)).toLongLong();
         Schema(m_archive).setProperty(LastSlice, QString("%1 %2").arg(table.name).arg(lastRow));
@@ -124,11 +118,11 @@ private:
             QString("SELECT max(+%1) FROM %2 WHERE %3").arg(table.dateField, table.name, condition);
         noteArchived(m_main.valueWith(newest, values).toDate());
 
-        m_progress.setFromTo(text(table.copying));
+        m_progress.setFromTo(text(Copying[index]));
         const std::vector<qint64> refused = copyRows(m_main, m_archive, table.name, condition, values);
         m_result.stayed += qint64(refused.size());
 
-        m_progress.setFromTo(text(table.removing));
+        m_progress.setFromTo(text(Removing[index]));
         values.push_back(listValue({refused.begin(), refused.end()}));
         return m_main.executeWith(
             QString("DELETE FROM %1 WHERE %2 AND rowid NOT IN (SELECT value FROM json_each(?))")

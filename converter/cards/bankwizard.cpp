@@ -1,4 +1,4 @@
-#include "frmr410.h"
+#include "bankwizard.h"
 
 #include "converter/core/messages.h"
 #include "platform/system/files.h"

@@ -1,4 +1,4 @@
-#include "archivedrows.h"
+#include "renumberarchived.h"
 
 #include "domain/archive.h"
 #include "platform/database/schema.h"
