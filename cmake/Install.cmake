@@ -13,7 +13,7 @@ install(FILES ${files} ${layouts} DESTINATION ${place})
 install(FILES data/icons/halcyon.svg DESTINATION share/icons/hicolor/scalable/apps)
 
 # The command that starts a program on a data folder, and its desktop entry. The prefix is known only when
-# it is installed.
+# it is installed, perhaps by somebody who may not write into the build.
 function(halcyon_launcher command program name comment)
   set(staged ${CMAKE_BINARY_DIR}/install/${command})
   set(prefix [[@CMAKE_INSTALL_PREFIX@]])
@@ -22,9 +22,16 @@ function(halcyon_launcher command program name comment)
   install(PROGRAMS ${staged} DESTINATION bin)
   install(CODE "
     cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_PREFIX NORMALIZE)
-    configure_file([[${staged}.desktop.in]] [[${staged}.desktop]] @ONLY)")
-  install(FILES ${staged}.desktop DESTINATION share/applications)
+    configure_file([[${staged}.desktop.in]]
+                   \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/share/applications/${command}.desktop\" @ONLY)")
 endfunction()
 
 halcyon_launcher(halcyon HFW "Halcyon" "Keep the fleet's sites, accounts, cards and fuel")
 halcyon_launcher(halcyon-scheduler Kelt "Halcyon Scheduler" "Poll, export and print while nobody watches")
+
+# After the last file cmake writes a list of them into the build.
+install(CODE "
+  execute_process(COMMAND test -w [[${CMAKE_BINARY_DIR}]] RESULT_VARIABLE isProtected)
+  if(isProtected)
+    return()
+  endif()")
