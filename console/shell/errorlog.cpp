@@ -3,6 +3,7 @@
 #include "common.h"
 #include "globals.h"
 #include "mainwindow.h"
+#include "platform/forms/grid.h"
 #include "platform/system/files.h"
 #include "reports.h"
 #include "texts/console/shell.h"
@@ -42,7 +43,8 @@ frmErrLog::frmErrLog(const QString &caption, const QString &fileName)
         .addAction(text(Text::EmptyLog), this, [this] { DeleteAllRecords(); })
         ->setObjectName("mnuErrClear");
     menus().addAction(text(Text::ExitLog), this, [this] { exit(); })->setObjectName("mnuErrExit");
-    new QShortcut(Qt::Key_Delete, this, [this] { DeleteErrorRow(); });
+    new QShortcut(
+        Qt::Key_Delete, &grid(), this, [this] { DeleteErrorRow(); }, Qt::WidgetShortcut);
     rememberPlace(this, consoleSettings, "frmErrLog", {1300, 1500});
     My.GetMorePower(this);
 }

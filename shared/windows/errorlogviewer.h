@@ -17,6 +17,7 @@ public:
 
     QMenuBar &menus() { return *m_menus; }
     QMenu &tablesMenu() { return *m_tablesMenu; }
+    Grid &grid() { return *m_grid; }
 
     QString layoutName() const;  // of the report that prints the table on show
     void DeleteErrorRow();       // those that are selected

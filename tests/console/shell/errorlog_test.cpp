@@ -90,6 +90,11 @@ TEST_F(ErrorLog, DeletesTheSelectedRows) {
     grid->setFocus();
     click(1, {});
     click(3, Qt::ControlModifier);
+    auto *entry = window.findChild<QWidget *>("txtEntry");
+    entry->setFocus();
+    QTest::keyClick(entry, Qt::Key_Delete);
+    EXPECT_EQ(numbers(), "1 2 3 4 5");
+    grid->setFocus();
     QTest::keyClick(grid, Qt::Key_Delete);
     EXPECT_EQ(numbers(), "1 3 5");
     EXPECT_EQ(grid->model()->rowCount(), 3);
