@@ -281,8 +281,10 @@ void TransactionsTab::transControlLock() {
     m_pollDate->setVisible(m_mode == TransactionMode::Incomplete);
 
     m_export->setEnabled(source().count() > 0 && !isNew());
-    m_prompts->setEnabled(false);
-    if (source().hasRow() && !isNew()) TWUtility::SetTransCmdButtons(source().rows(), *m_prompts);
+    if (source().hasRow() && !isNew())
+        TWUtility::SetTransCmdButtons(source().rows(), *m_prompts);
+    else
+        m_prompts->setEnabled(false);
 }
 
 // ---- The other buttons ----

@@ -353,7 +353,10 @@ TEST_F(Transactions, PromptAnswersGoToTheirOwnRow) {
         QTest::keyClick(box("txtDriverMsg"), Qt::Key_Return);
     });
     atWork.start(10);
+    control("transCmdUserPrompts")->setFocus();
     click("transCmdUserPrompts");
+    const QWidget *prompts = control("transCmdUserPrompts");
+    EXPECT_EQ(prompts->window()->focusWidget(), prompts);  // and not Export, for a second Enter
     EXPECT_EQ(labels, QStringList({"ENTER ODOMETER:", "Unknown Id:", "User Entry3 Empty:"}));
     EXPECT_EQ(messages, QStringList("The Prompt Id ? cannot be found in prompts table"));
     EXPECT_EQ(row("UserEntry1, UserEntry2, DrvrMsg", "TransIncomplete"), "A-100|||A-250|?-7|Bye");
