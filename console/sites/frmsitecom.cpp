@@ -105,6 +105,7 @@ bool frmSiteCom::SaveForm() {
     m_timeout->setEditText(QString::number(m_timeout->currentText().toInt()));
     const bool saved = showErrors("frmSiteCom/SaveForm", [this] {
         if (!hasSettings()) {
+            m_settings.cancel();  // what a failed save has begun
             m_settings.add();
             m_settings["SiteID"] = m_siteId;
         }
