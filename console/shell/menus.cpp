@@ -34,9 +34,9 @@ constexpr MenuItem Menus[] = {
     {1, mnuEditRestoreAcct, Text::MenuEditRestoreAcct, Hidden},
     {1, mnuEditBar0, {}, Hidden},
     {1, mnuEditNCD, Text::MenuEditNCD, Checkable},
-    {1, mnuEditOdom, Text::MenuEditOdom, Checkable},
-    {1, mnuEditImCompleted, Text::MenuEditImCompleted, Checkable},
-    {1, mnuEditTrans, Text::MenuEditTrans, Checkable},
+    {1, mnuEditOdom, Text::MenuEditOdom, Checkable, "F6"},
+    {1, mnuEditImCompleted, Text::MenuEditImCompleted, Checkable, "F7"},
+    {1, mnuEditTrans, Text::MenuEditTrans, Checkable, "F8"},
     {1, mnuEditBar1},
     {1, mnuEditFind, Text::MenuEditFind},
 
