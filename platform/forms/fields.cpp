@@ -190,7 +190,8 @@ QLabel *labelOf(const QWidget *control) {
 /// As a sentence calls it.
 static QString nameOf(const QWidget *control) {
     const QLabel *label = labelOf(control);
-    const QString caption = label ? withoutAccessKey(label->text()).remove(':').trimmed() : QString();
+    const QString firstLine = label ? withoutAccessKey(label->text()).section('\n', 0, 0) : QString();
+    const QString caption = QString(firstLine).remove(':').trimmed();
     return caption.isEmpty() ? text(shared::Text::ThisField) : '"' + caption + '"';
 }
 

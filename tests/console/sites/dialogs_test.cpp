@@ -75,6 +75,7 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
     enter("CboTimeout", "x7");
     QTest::keyClick(control("CboTimeout"), Qt::Key_Return);
     EXPECT_TRUE(form->isVisible());
+    EXPECT_TRUE(messages.last().contains("\n\"Inactivity Timeout\" takes ")) << qPrintable(messages.last());
     enter("CboTimeout", "5");
     QTest::keyClick(control("CboTimeout"), Qt::Key_Return);
     EXPECT_FALSE(form->isVisible());
@@ -87,6 +88,11 @@ TEST_F(SiteDialogTest, MakesTheConnectionOfASiteThatHasNone) {
     open(settings);
     EXPECT_FALSE(settings->hasSettings());
     pick("CboPort", "COM12");
+    database().execute(
+        "CREATE TRIGGER full BEFORE INSERT ON SiteConnectInfo BEGIN SELECT raise(ABORT, 'full'); END");
+    press("cmdOK");
+    EXPECT_TRUE(form->isVisible());
+    database().execute("DROP TRIGGER full");
     press("cmdOK");
     EXPECT_EQ(value("SELECT Port || Baud FROM SiteConnectInfo WHERE SiteID = '002'"), "129600");
 }
