@@ -1,9 +1,11 @@
 #include "frmcardprompts.h"
 
 #include "cardlists.h"
+#include "console/shell/common.h"
 #include "console/shell/configuration.h"
 #include "console/shell/systemsettings.h"
 #include "texts/console/cards.h"
+#include "texts/console/editor.h"
 
 namespace console {
 
@@ -50,6 +52,11 @@ frmCardPrompts::frmCardPrompts(const TabContext &context, const QString &account
             prompt.entry->setEnabled(hasLetter(prompt.letter));
         });
     }
+}
+
+void frmCardPrompts::done(int result) {
+    AccountCardForm::done(result);
+    ShowStatusText(text(Text::BrowsingCards));
 }
 
 LayoutItem frmCardPrompts::content() {

@@ -12,6 +12,8 @@ class frmCardPrompts : public AccountCardForm {
 public:
     frmCardPrompts(const TabContext &context, const QString &account, QWidget *parent);
 
+    void done(int result) override;
+
 private:
     struct Prompt {
         DropDown *letter, *script;
