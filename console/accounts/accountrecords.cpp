@@ -1,6 +1,7 @@
 #include "accountrecords.h"
 
 #include "console/shell/renumberarchived.h"
+#include "domain/archive.h"
 #include "domain/systemsettings.h"
 #include "texts/console/accounts.h"
 
@@ -29,8 +30,12 @@ std::optional<AccountFault> faultOfAccount(const Database &db, const AccountEntr
                                            const AccountEntry &stored, bool needsSystemNumber) {
     using enum AccountFault::Kind;
     if (entry.number.isEmpty()) return AccountFault{NoNumber, text(Text::AccountNumberRequired)};
-    if (differs(entry.number, stored.number))
+    if (differs(entry.number, stored.number)) {
         if (const auto fault = IsItExisted(db, NumberTaken, entry.number)) return fault;
+        const qint64 others = stored.number.isEmpty() ? 0 : transactionsOf(db, entry.number);
+        const QString message = text(Text::TransactionsOfOtherAccount).arg(entry.number).arg(others);
+        if (others > 0) return AccountFault{NumberTaken, message};
+    }
     if (entry.name.isEmpty()) return AccountFault{NoName, text(Text::AccountNameRequired)};
 
     if (!needsSystemNumber) return {};
@@ -40,6 +45,20 @@ std::optional<AccountFault> faultOfAccount(const Database &db, const AccountEntr
     if (number <= 0) return AccountFault{SystemNumberRefused, text(Text::SystemAccountReserved)};
     if (number > 250) return AccountFault{SystemNumberRefused, text(Text::SystemAccountTooHigh)};
     return IsItExisted(db, SystemNumberTaken, entry.systemNumber);
+}
+
+qint64 transactionsOf(const Database &db, const QString &account) {
+    const auto countIn = [&](const Database &file, const QString &table) {
+        return file
+            .value("SELECT count(*) FROM " + table +
+                       " WHERE AcctNum = ?1 OR (BasicAcctNum = ?1 AND ifnull(AcctNum, '') = '')",
+                   account)
+            .toLongLong();
+    };
+    Workspace reading;
+    const std::optional<Database> archive = openArchive(reading, db, Workspace::ReadOnly);
+    return countIn(db, "Transactions") + countIn(db, "TransIncomplete") +
+           (archive ? countIn(*archive, "Transactions") : 0);
 }
 
 QString paddedSystemNumber(const QString &entry) {

@@ -25,6 +25,8 @@ struct AccountFault {
 /// The first thing that keeps an account from being saved over the stored one, which is empty for a new one.
 std::optional<AccountFault> faultOfAccount(const Database &db, const AccountEntry &entry,
                                            const AccountEntry &stored, bool needsSystemNumber);
+/// How many transactions are billed to a number, whether or not it has an account; archived ones count too.
+qint64 transactionsOf(const Database &db, const QString &account);
 QString paddedSystemNumber(const QString &entry);
 
 /// Gives a new account its record for the site controllers, from the defaults.

@@ -182,12 +182,24 @@ void AccountsTab::refuse(const AccountFault &fault) {
         m_systemNumber->setFocus();
 }
 
+/// A new account may be a deleted one that comes back, or one that only has its number.
+bool AccountsTab::mayTakeOver(const QString &number) {
+    const qint64 count = transactionsOf(db(), number);
+    return count == 0 || ask(this, text(Text::TakeOverTransactionsQuestion).arg(number).arg(count),
+                             QMessageBox::Yes | QMessageBox::No, QMessageBox::Question, {},
+                             QMessageBox::No) == QMessageBox::Yes;
+}
+
 bool AccountsTab::store() {
     tidy();
     const AccountEntry before = m_stored, entry = {m_number->text(), m_name->text(), m_systemNumber->text()};
     const bool usedOnSites = SystemSettingsFlags.UseAcctsOnSys;
     if (const auto fault = faultOfAccount(db(), entry, before, usedOnSites)) {
         refuse(*fault);
+        return false;
+    }
+    if (isNew() && !mayTakeOver(entry.number)) {
+        m_number->setFocus();
         return false;
     }
 

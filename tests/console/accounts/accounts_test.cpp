@@ -63,6 +63,31 @@ TEST_F(AccountsTest, AddsAnAccountWithTheCardDefaults) {
               "500311");
 }
 
+TEST_F(AccountsTest, TakesNoTransactionsOfAnotherAccountAlongUnasked) {
+    const char *deleted =
+        "INSERT INTO Transactions (SiteID, TransNum, Date, AcctNum, BasicAcctNum)"
+        " VALUES ('001', '1', '2025-01-01', 'Old', NULL), ('001', '2', '2025-01-01', NULL, 'old')";
+    newArchive(database()).execute(deleted);
+
+    pick("cardCboAcctNumber", "A1,");
+    enter("AcctTxtNumber", "OLD");
+    press("AcctCmdAdd");
+    EXPECT_TRUE(messages.last().startsWith("Transactions are stored under the ID OLD already: 2,"));
+    press("AcctCmdCancel");
+    EXPECT_EQ(value("SELECT count(*) FROM Account WHERE AcctNum = 'A1'"), 1);
+
+    press("AcctCmdAdd");
+    enter("AcctTxtNumber", "Old");
+    enter("AcctTxtName", "Pool");
+    answer = QMessageBox::No;
+    press("AcctCmdAdd");
+    EXPECT_TRUE(messages.last().endsWith("Is it the same account as before?"));
+    EXPECT_EQ(value("SELECT count(*) FROM Account WHERE AcctNum = 'Old'"), 0);
+    answer = QMessageBox::Yes;
+    press("AcctCmdAdd");
+    EXPECT_EQ(value("SELECT count(*) FROM Account WHERE AcctNum = 'Old'"), 1);
+}
+
 TEST_F(AccountsTest, RenumbersAnAccountWhollyOrNotAtAll) {
     Database db = database();
     db.execute("INSERT INTO CardDeleted (CardNumber, AcctNum) VALUES ('1', 'A1')");
