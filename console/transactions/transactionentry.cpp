@@ -1,9 +1,11 @@
 #include "transactionentry.h"
 
 #include "console/sites/siterecords.h"
+#include "domain/archive.h"
 #include "texts/console/cards.h"
 #include "texts/console/transactions.h"
 
+#include <algorithm>
 #include <cmath>
 #include <QRegularExpression>
 
@@ -125,12 +127,36 @@ void TransactionCards::secondChosen(const Database &db) {
 
 // ---- Storing ----
 
+/// Only where the day was archived.
+static std::optional<Database> archiveOf(Workspace &workspace, const Database &db, QDate day) {
+    if (!day.isValid() || day > lastArchiveDate(db)) return {};
+    return openArchive(workspace, db, Workspace::ReadOnly);
+}
+
 QString nextManualNumber(const Database &db, const QString &siteId, QDate day) {
-    const Value last = db.value(
-        "SELECT max(CAST(substr(TransNum, 2) AS INTEGER)) FROM Transactions"
-        " WHERE SiteID = ? AND Date >= ? AND Date < ? AND TransNum LIKE 'M%'",
-        siteId, day, day.addDays(1));
-    return 'M' + QString::number(last.toLongLong() + 1).rightJustified(3, '0');
+    const auto lastIn = [&](const Database &file) {
+        return file
+            .value(
+                "SELECT max(CAST(substr(TransNum, 2) AS INTEGER)) FROM Transactions"
+                " WHERE SiteID = ? AND Date >= ? AND Date < ? AND TransNum LIKE 'M%'",
+                siteId, day, day.addDays(1))
+            .toLongLong();
+    };
+    Workspace reading;
+    const std::optional<Database> archive = archiveOf(reading, db, day);
+    return 'M' +
+           QString::number(std::max(lastIn(db), archive ? lastIn(*archive) : 0) + 1).rightJustified(3, '0');
+}
+
+bool isInArchive(const Database &db, Recordset &transaction) {
+    const Value date = transaction["Date"];
+    Workspace reading;
+    const std::optional<Database> archive = archiveOf(reading, db, date.toDate());
+    return archive &&
+           !archive
+                ->value("SELECT 1 FROM Transactions WHERE SiteID = ? AND Date = ? AND TransNum = ?",
+                        transaction["SiteID"], date, transaction["TransNum"])
+                .isNull();
 }
 
 void markAsEntered(Recordset &transaction, TransactionMode mode) {

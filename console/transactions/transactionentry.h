@@ -40,8 +40,10 @@ struct TransactionCards {
     void secondChosen(const Database &db);
 };
 
-/// "M001" is the first one that is entered by hand for a site and a day.
+/// "M001" is the first one that is entered by hand for a site and a day. Archived ones count too.
 QString nextManualNumber(const Database &db, const QString &siteId, QDate day);
+/// Whether the archive has another row with the same key, which would keep this one from moving there.
+bool isInArchive(const Database &db, Recordset &transaction);
 
 /// Sets the flags that tell how the row came to be as it is.
 void markAsEntered(Recordset &transaction, TransactionMode mode);

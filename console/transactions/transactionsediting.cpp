@@ -114,6 +114,9 @@ bool TransactionsTab::store() {
         const QDate day = transaction["Date"].toDate();
         if (isNew() && !m_edited.contains(m_number))
             transaction["TransNum"] = nextManualNumber(db(), m_site->key(), day);
+        if (m_mode != TransactionMode::Incomplete && isEdited({m_site, m_date, m_time, m_number}) &&
+            isInArchive(db(), transaction))
+            throw Error(ErrorNumber::DuplicateKey, text(Text::DuplicateTransaction));
         isAccountChanged = day.isValid() && transUpdateLastUseDate(db(), m_account->text(), day);
         source().save(&together);
     } catch (const Error &error) {

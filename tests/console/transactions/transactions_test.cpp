@@ -3,6 +3,7 @@
 #include "console/shell/sitecommands.h"
 #include "console/shell/systemsettings.h"
 #include "console/transactions/transactionstab.h"
+#include "tests/console/archived.h"
 #include "tests/console/editor/editorfixture.h"
 #include "texts/console/editor.h"
 
@@ -124,6 +125,9 @@ TEST_F(Transactions, AManualFuellingGetsTheNextNumberOfItsSiteAndDay) {
     taken("002", "M1000", today);
     taken("002", "M999", today);
     taken("002", "M2000", today.addDays(1));
+    Database archive = newArchive(database());
+    archive.execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('002', 'M1001', ?)", today);
+    setLastArchiveDate(database(), today);
 
     click("transCmdAdd");
     EXPECT_EQ(usable(), "transCboId");
@@ -132,17 +136,17 @@ TEST_F(Transactions, AManualFuellingGetsTheNextNumberOfItsSiteAndDay) {
     enterFuelling();
     pick("transCboCard2", "2");
     pick("transCboId", "002");
-    EXPECT_EQ(shown("transTxtNumber"), "M1001");
-    taken("002", "M1001", today);
+    EXPECT_EQ(shown("transTxtNumber"), "M1002");
+    taken("002", "M1002", today);
     click("transCmdAdd");
 
     EXPECT_EQ(messages, QStringList());
     EXPECT_EQ(row("SiteID, TransNum, ProdId, TransTotal, Card1, Card2, DrvrName, VehcName, AcctNum, AcctName,"
                   " ManualFix, Date = Date(Date) || ' ' || Time OR Time = '00:00:00'",
                   "Transactions WHERE ManualEntry"),
-              "002|M1002|04|35.04|1001|2001|RIVERA|TRUCK|12|CITY|0|1");
+              "002|M1003|04|35.04|1001|2001|RIVERA|TRUCK|12|CITY|0|1");
     EXPECT_EQ(value("SELECT LastDate FROM Account").toDate(), today);
-    EXPECT_EQ(shown("transTxtNumber"), "M1002");
+    EXPECT_EQ(shown("transTxtNumber"), "M1003");
     EXPECT_EQ(usable(), "transCmdAdd");
 }
 
