@@ -22,10 +22,13 @@ install_packages() {
     $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
+# Where a preset of CMakePresets.json builds.
+build_folder() { [ "$1" = release ] && echo build || echo "build/$1"; }
+
 # build PRESET: configures once, then builds what has changed.
 build() {
-    local folder=build
-    [ "$1" = release ] || folder=build/$1
+    local folder
+    folder=$(build_folder "$1")
     [ -f "$folder/build.ninja" ] || cmake --preset "$1" >/dev/null
     cmake --build --preset "$1" "${@:2}"
 }

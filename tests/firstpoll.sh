@@ -3,6 +3,8 @@
 # a press on Poll has to bring new fuellings into the database.
 set -euo pipefail
 cd "$(dirname "$0")/.."
+source scripts/prepare.sh
+built=$(build_folder "${HALCYON_PRESET:-release}")
 scratch=$(mktemp -d)
 export XDG_RUNTIME_DIR=$scratch TZ=America/Los_Angeles LC_ALL=en_US.UTF-8
 unset WAYLAND_DISPLAY
@@ -55,8 +57,8 @@ openbox >/dev/null 2>&1 &
 ./run --sample "$scratch/sample" >/dev/null &
 poll "$scratch/sample"
 
-cmake --install build --prefix "$scratch/prefix" >/dev/null
-build/bin/sample --no-console "$scratch/installed" >"$scratch/sites.log" &
+cmake --install "$built" --prefix "$scratch/prefix" >/dev/null
+"$built/bin/sample" --no-console "$scratch/installed" >"$scratch/sites.log" &
 await "the simulated sites" grep 'is in' "$scratch/sites.log"
 "$scratch/prefix/bin/halcyon" "$scratch/installed" &
 poll "$scratch/installed"

@@ -121,10 +121,6 @@ void Commands::setChecked(Command command, bool checked) {
     changed.action->setChecked(checked);
 }
 
-void Commands::setVisible(Command command, bool visible) {
-    m_entries.at(command).action->setVisible(visible);
-}
-
 QAction *Commands::action(Command command) const {
     return m_entries.at(command).action;
 }

@@ -33,7 +33,6 @@ public:
     /// A check mark, or a button's pressed look. A click leaves both as they are; the command sets them.
     bool isChecked(Command command) const;
     void setChecked(Command command, bool checked);
-    void setVisible(Command command, bool visible);
 
     QAction *action(Command command) const;
     QMenu *menu(Command command) const;  // a submenu, to add items to
