@@ -4,18 +4,19 @@
 
 namespace converter {
 
-/// Finds the row of a delivery in SiteTankDeliveries, whichever way the gauge reported it: a plain one is
-/// dated by its end, a reconciled one by its start, and both have the time of the end.
+/// Finds a delivery in SiteTankDeliveries by its end, which stays when the gauge adjusts the start. A plain
+/// one is dated by its end, a reconciled one by its start, and both have the time of the end.
 struct DeliveryKey {
     QString siteId, tankId;
     Moment start, end;
 
-    bool isIn(const Database &db) const { return isIn(db, start) || isIn(db, end); }
-    bool isIn(const Database &db, const Moment &dated) const {
+    bool isIn(const Database &db) const { return !dateIn(db).isNull(); }
+    Value dateIn(const Database &db) const {  // Null where it isn't there
         constexpr auto find =
-            "SELECT 1 FROM SiteTankDeliveries"
-            " WHERE SiteID = ? AND TankID = ? AND DeliveryDate = ? AND DeliveryTime = ?";
-        return !db.value(find, siteId, tankId, dated, end.time).isNull();
+            "SELECT DeliveryDate FROM SiteTankDeliveries WHERE SiteID = ? AND TankID = ?"
+            " AND DeliveryDate > ? AND DeliveryDate <= ? AND DeliveryTime = ?";
+        const Moment dayBefore{end.date.addDays(-1), end.time};
+        return db.value(find, siteId, tankId, dayBefore, end, end.time);
     }
 };
 

@@ -1,5 +1,4 @@
 #include "archivedrows.h"
-#include "domain/archive.h"
 #include "domain/exchangefiles.h"
 #include "gaugereport.h"
 #include "importjob.h"
@@ -47,7 +46,6 @@ public:
 private:
     using Kind = ImportSummary::Kind;
 
-    QDate GetLastArchiveDate() const;
     void openTables() const;
     bool enterSite();  // False where the line names none
     LoggedError badSiteLine();
@@ -58,7 +56,7 @@ private:
     Kind addInventory(const TankReading &reading);
     Kind addDelivery(const TankDelivery &delivery);
     Kind addReconDelivery(const ReconciledDelivery &delivery);
-    Kind adjustPlainDelivery(const DeliveryKey &key, const ReconciledDelivery &delivery);
+    Kind adjustDelivery(const DeliveryKey &key, const Value &date, const ReconciledDelivery &delivery);
     Kind UpdateRecord(const ReconciledDelivery &delivery);
     QString tankId(int tank);
     template <class... Args>
@@ -71,13 +69,11 @@ private:
     Database m_db;
     const ArchivedRows m_archived;
     ImportSummary m_summary;
-    QDate m_lastArchiveDate;
     QString m_siteId;
     std::optional<Error> m_failedUpdate;
 };
 
 void GaugeImport::run() {
-    m_lastArchiveDate = GetLastArchiveDate();
     openTables();
     while (m_reader.next()) {
         if (m_progress.cancelRequested()) throw failure(Text::Cancelled);
@@ -87,16 +83,6 @@ void GaugeImport::run() {
     }
     m_job.log("Tank Gauge Data Import completed.");
     WriteSummaryRecord(m_job, m_db, m_summary);
-}
-
-/// The start of the day up to which old data has been archived.
-QDate GaugeImport::GetLastArchiveDate() const {
-    try {
-        const QDate date = lastArchiveDate(m_db);
-        if (date.isValid()) return date;
-    } catch (const Error &) {
-    }
-    return QDate(2000, 1, 1);
 }
 
 void GaugeImport::openTables() const {
@@ -188,9 +174,6 @@ ImportSummary::Kind GaugeImport::addInventory(const TankReading &reading) {
 }
 
 ImportSummary::Kind GaugeImport::addDelivery(const TankDelivery &delivery) {
-    const bool isOld = delivery.end.date < m_lastArchiveDate ||
-                       (delivery.end.date == m_lastArchiveDate && delivery.end.time == QTime(0, 0));
-    if (isOld) return Kind::DeliveryDup;
     const DeliveryKey key{m_siteId, tankId(delivery.tank), delivery.start, delivery.end};
     if (key.isIn(m_db) || m_archived.hasDelivery(key)) return Kind::DeliveryDup;
     const bool added = insert(
@@ -205,7 +188,8 @@ ImportSummary::Kind GaugeImport::addDelivery(const TankDelivery &delivery) {
 ImportSummary::Kind GaugeImport::addReconDelivery(const ReconciledDelivery &delivery) {
     const DeliveryKey key{m_siteId, QString::number(delivery.tank), delivery.start, delivery.end};
     if (m_archived.hasDelivery(key)) return Kind::DeliveryDup;
-    if (key.start.time != key.end.time && key.isIn(m_db, key.end)) return adjustPlainDelivery(key, delivery);
+    const Value date = key.dateIn(m_db);
+    if (!date.isNull() && date != Value(key.start)) return adjustDelivery(key, date, delivery);
     const bool added = insert(
         "INSERT INTO SiteTankDeliveries"
         " (SiteID, TankID, DeliveryDate, StartTime, DeliveryTime, Delivered, DeliveredNet, ChangedOrRecGauge)"
@@ -215,15 +199,17 @@ ImportSummary::Kind GaugeImport::addReconDelivery(const ReconciledDelivery &deli
     return added ? Kind::DeliveryRec : UpdateRecord(delivery);
 }
 
-/// The row becomes what it would be had the delivery come reconciled, unless the operator has corrected it.
-ImportSummary::Kind GaugeImport::adjustPlainDelivery(const DeliveryKey &key,
-                                                     const ReconciledDelivery &delivery) {
+/// The row becomes what it would be had the delivery come so at first. A plain one, which is dated by its
+/// end, stays as the operator has corrected it.
+ImportSummary::Kind GaugeImport::adjustDelivery(const DeliveryKey &key, const Value &date,
+                                                const ReconciledDelivery &delivery) {
     const qint64 adjusted = m_db.execute(
         "UPDATE OR IGNORE SiteTankDeliveries"
         " SET DeliveryDate = ?, StartTime = ?, Delivered = ?, DeliveredNet = ?, ChangedOrRecGauge = TRUE"
-        " WHERE SiteID = ? AND TankID = ? AND DeliveryDate = ? AND ChangedOrRecGauge IS NOT TRUE",
+        " WHERE SiteID = ? AND TankID = ? AND DeliveryDate = ?"
+        " AND (ChangedOrRecGauge IS NOT TRUE OR DeliveryDate <> ?)",
         key.start, delivery.startTime, delivery.delivered, delivery.deliveredNet, key.siteId, key.tankId,
-        key.end);
+        date, key.end);
     return adjusted ? Kind::Other : Kind::DeliveryDup;
 }
 

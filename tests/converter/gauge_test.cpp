@@ -107,16 +107,31 @@ TEST(GaugeImport, KeepsOneRowForADeliveryThatComesPlainAndAdjusted) {
     EXPECT_EQ(db.row(amounts), "3150") << "as the operator has corrected it";
 }
 
-TEST(GaugeImport, PassesOverPlainDeliveriesBeforeTheLastArchiveDate) {
-    for (const auto &[archived, expected] :
-         {std::pair(QDate(2026, 3, 13), "0|0"), {QDate(2026, 3, 12), "0|1"}}) {
+TEST(GaugeImport, KeepsOneRowForADeliveryWhoseStartIsAdjusted) {
+    const QByteArray adjusted = QByteArray(reconciled).replace("2603120800", "2603120810");
+    const QByteArray again = QByteArray(reconciled).replace("2603120800", "2603112350");
+    for (const char *archived : {"", "SiteTankDeliveries"}) {
         const FleetDatabase db;
-        Schema(db.open()).setProperty("LastArchiveDate", archived);
         import(db, block(delivery));
-        EXPECT_EQ(db.row(stored), expected);
-        import(db, block(reconciled));
-        EXPECT_EQ(db.row(stored), "0|1");
+        import(db, block(adjusted));
+        EXPECT_EQ(db.row("SELECT DeliveryDate, StartTime FROM SiteTankDeliveries"),
+                  "2026-03-12 08:10:00|08:10:00");
+        if (*archived) db.archive(archived);
+        for (const QByteArray &entry : {delivery, again, delivery}) import(db, block(entry));
+        EXPECT_EQ(db.row("SELECT DeliveryDate, DeliveryTime FROM SiteTankDeliveries"),
+                  *archived ? "" : "2026-03-11 23:50:00|08:30:00");
     }
+}
+
+TEST(GaugeImport, TakesADeliveryThatIsPolledAfterItsDayWasArchived) {
+    const FleetDatabase db;
+    import(db, block(delivery));
+    db.archive("SiteTankDeliveries");
+    Schema(db.open()).setProperty("LastArchiveDate", QDate(2026, 3, 13));
+    const QByteArray late = QByteArray(delivery).replace("2603120830", "2603121030");
+    EXPECT_EQ(import(db, block(delivery + late)).errText, "");
+    EXPECT_EQ(db.row("SELECT DeliveryDate FROM SiteTankDeliveries"), "2026-03-12 10:30:00");
+    EXPECT_EQ(db.row(lastSummary), "3|2|0|0|1|1");
 }
 
 TEST(GaugeImport, LeavesNothingOfAFileThatItCantRead) {
