@@ -57,7 +57,7 @@ private:
     Kind addDelivery(const TankDelivery &delivery);
     Kind addReconDelivery(const ReconciledDelivery &delivery);
     Kind adjustDelivery(const DeliveryKey &key, const Value &date, const ReconciledDelivery &delivery);
-    Kind UpdateRecord(const ReconciledDelivery &delivery);
+    Kind UpdateRecord(const DeliveryKey &key, const ReconciledDelivery &delivery);
     QString tankId(int tank);
     template <class... Args>
     bool insert(const QString &sql, const Args &...args);  // False: it is there already
@@ -186,7 +186,7 @@ ImportSummary::Kind GaugeImport::addDelivery(const TankDelivery &delivery) {
 }
 
 ImportSummary::Kind GaugeImport::addReconDelivery(const ReconciledDelivery &delivery) {
-    const DeliveryKey key{m_siteId, QString::number(delivery.tank), delivery.start, delivery.end};
+    const DeliveryKey key{m_siteId, tankId(delivery.tank), delivery.start, delivery.end};
     if (m_archived.hasDelivery(key)) return Kind::DeliveryDup;
     const Value date = key.dateIn(m_db);
     if (!date.isNull() && date != Value(key.start)) return adjustDelivery(key, date, delivery);
@@ -196,7 +196,7 @@ ImportSummary::Kind GaugeImport::addReconDelivery(const ReconciledDelivery &deli
         " VALUES (?, ?, ?, ?, ?, ?, ?, TRUE)",
         m_siteId, key.tankId, delivery.start, delivery.startTime, delivery.end.time, delivery.delivered,
         delivery.deliveredNet);
-    return added ? Kind::DeliveryRec : UpdateRecord(delivery);
+    return added ? Kind::DeliveryRec : UpdateRecord(key, delivery);
 }
 
 /// The row becomes what it would be had the delivery come so at first. A plain one, which is dated by its
@@ -214,15 +214,15 @@ ImportSummary::Kind GaugeImport::adjustDelivery(const DeliveryKey &key, const Va
 }
 
 /// A reconciled delivery that comes again, with the gauge's latest figures.
-ImportSummary::Kind GaugeImport::UpdateRecord(const ReconciledDelivery &delivery) {
+ImportSummary::Kind GaugeImport::UpdateRecord(const DeliveryKey &key, const ReconciledDelivery &delivery) {
     try {
         // Databases of earlier versions hold the start with its date.
         const qint64 updated = m_db.execute(
             "UPDATE SiteTankDeliveries SET Delivered = ?, DeliveredNet = ?, ChangedOrRecGauge = TRUE"
             " WHERE SiteID = ? AND TankID = ? AND DeliveryDate = ?"
             " AND StartTime IN (?, ?) AND DeliveryTime = ?",
-            delivery.delivered, delivery.deliveredNet, m_siteId, QString::number(delivery.tank),
-            delivery.start, delivery.startTime, delivery.start, delivery.end.time);
+            delivery.delivered, delivery.deliveredNet, key.siteId, key.tankId, delivery.start,
+            delivery.startTime, delivery.start, delivery.end.time);
         if (updated != 1)
             m_job.log(
                 "Exception occurred in TxtConverter.UpdateRecord. \r\n"
@@ -239,9 +239,12 @@ ImportSummary::Kind GaugeImport::UpdateRecord(const ReconciledDelivery &delivery
 /// The tank's id, or that of the one tank that stands for the manifold group.
 QString GaugeImport::tankId(int tank) {
     if (tank < FirstManifoldTank) return QString::number(tank);
+    // Only masters (3), also of blends (5), choose their group. All other tanks carry group 1.
+    constexpr auto find =
+        "SELECT TankID FROM (SELECT TankID, rank() OVER (ORDER BY CASE Ttype WHEN 3 THEN 1 WHEN 5 THEN 1"
+        " WHEN 6 THEN 2 ELSE 3 END) AS place FROM SiteTanks WHERE SiteID = ? AND LGGrp = ?) WHERE place = 1";
     QStringList masters;
-    for (const Row &row : m_db.read("SELECT TankID FROM SiteTanks WHERE SiteID = ? AND LGGrp = ?", m_siteId,
-                                    QString::number(tank - FirstManifoldTank + 1)))
+    for (const Row &row : m_db.read(find, m_siteId, QString::number(tank - FirstManifoldTank + 1)))
         masters << row[0].toString();
     if (masters.size() == 1) return masters.first();
 

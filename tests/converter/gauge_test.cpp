@@ -134,6 +134,24 @@ TEST(GaugeImport, TakesADeliveryThatIsPolledAfterItsDayWasArchived) {
     EXPECT_EQ(db.row(lastSummary), "3|2|0|0|1|1");
 }
 
+TEST(GaugeImport, StoresAManifoldGroupForItsMaster) {
+    const struct {
+        const char *types;  // of the tanks 1 to 3, which all carry group 1
+        const char *stored;
+    } cases[] = {{"034", "2"}, {"064", "2"}, {"634", "2"}, {"354", ""}, {"004", ""}};
+    for (const auto &[types, stored] : cases) {
+        const FleetDatabase db;
+        db.open().execute("UPDATE SiteTanks SET LGGrp = '1', Ttype = substr(?, TankID, 1)", types);
+        for (const QByteArray &entry : {reading, delivery, reconciled}) {
+            const QByteArray ofGroup = QByteArray(entry).replace(14, 2, "51");
+            EXPECT_EQ(import(db, block(ofGroup)).errNumber, *stored ? 0 : 9999) << types;
+        }
+        EXPECT_EQ(db.row("SELECT TankID FROM SiteTankInventory JOIN SiteTankDeliveries USING (TankID)"),
+                  stored)
+            << types;
+    }
+}
+
 TEST(GaugeImport, LeavesNothingOfAFileThatItCantRead) {
     const struct {
         QByteArray content;
