@@ -119,7 +119,7 @@ void frmTanks::showTank() {
     m_type->setCurrentIndex(type >= 0 && type < m_type->count() ? type : 0);
     arrangeForType();
     m_product->select(value("ProdId"));
-    m_group->select(value("LGGrp"));
+    if (m_group->isVisibleTo(this)) m_group->select(value("LGGrp"));
     m_primary->select(value("PrimaryTankId"));
     m_secondary->select(value(this->type() == TankType::ManifoldSlave ? "PrimaryTankId" : "SecondaryTankId"));
     const Value share = value("PrimBlendPercentage");
@@ -148,8 +148,10 @@ void frmTanks::arrangeForType() {
     if (isSlave) secondary = {TankType::ManifoldMaster};
     offerTanks(m_primary, primary);
     offerTanks(m_secondary, secondary);
-    m_group->setVisible(m_hasGroups &&
-                        (type() == TankType::ManifoldMaster || type() == TankType::MasterPrimary));
+    const bool takesGroup =
+        m_hasGroups && (type() == TankType::ManifoldMaster || type() == TankType::MasterPrimary);
+    m_group->setVisible(takesGroup);
+    if (!takesGroup) m_group->setCurrentIndex(-1);
 }
 
 void frmTanks::offerTanks(DropDown *list, const std::vector<TankType> &types) const {

@@ -294,4 +294,12 @@ TEST_F(SiteDialogTest, AsksForTheGroupOfAManifoldThatTheGaugeReportsSo) {
     pick("cboSec", "Tank1");
     press("CmdApply");
     EXPECT_EQ(value("SELECT group_concat(LGGrp || ifnull(PrimaryTankId, '-')) FROM SiteTanks"), "3-,11");
+
+    press("CmdEdit");
+    pick("cboTankType", "Manifold Master");
+    press("CmdApply");
+    EXPECT_TRUE(messages.takeLast().startsWith("Group ID is a required entry"));
+    press("CmdCancelEdit");
+    QTest::keyClick(control("lvwTanks"), Qt::Key_Up);
+    EXPECT_EQ(shown("cboGrpId"), "3");
 }
