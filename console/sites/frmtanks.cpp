@@ -100,8 +100,11 @@ void frmTanks::fillLists() {
     for (int group = 1; group <= 8; ++group) m_group->addItem(QString::number(group));
     for (int percent = 50; percent <= 75; ++percent) m_percentage->addItem(QString::number(percent));
     m_product->addItem({});
-    for (const Row &row : m_db.read("SELECT ProdId, Description FROM Products WHERE Description IS NOT NULL"))
+    for (const Row &row : m_db.read("SELECT ProdId, Description FROM Products WHERE Description <> ''"))
         m_product->addItem(row[1].toString(), row[0].toString());
+    for (const Row &row :
+         m_db.read("SELECT DISTINCT ProdId FROM SiteTanks WHERE SiteID = ? AND ProdId <> ''", m_siteId))
+        if (const QString id = row[0].toString(); m_product->findData(id) < 0) m_product->addItem(id, id);
 }
 
 // ---- Showing a tank ----

@@ -274,6 +274,19 @@ TEST_F(SiteDialogTest, ShowsTheTankBeforeADeletedOne) {
     EXPECT_EQ(shown("cboTankId"), "1");
 }
 
+TEST_F(SiteDialogTest, KeepsATankWhoseProductHasLostItsDescription) {
+    database().execute("INSERT INTO SiteTanks (SiteID, TankID, ProdId) VALUES ('001', '1', '01')");
+    for (const Value &description : {Value(), Value("")}) {
+        database().execute("UPDATE Products SET Description = ? WHERE ProdId = '01'", description);
+        open(new frmTanks(*gWorkspace, gWorkspace->open(gDBPath), {"001", "North"}, editor));
+        EXPECT_EQ(control<QComboBox>("cboProdId")->currentText(), "01");
+        press("CmdEdit");
+        press("CmdApply");
+        EXPECT_EQ(messages, QStringList());
+        EXPECT_EQ(value("SELECT ProdId FROM SiteTanks"), "01");
+    }
+}
+
 TEST_F(SiteDialogTest, AsksForTheGroupOfAManifoldThatTheGaugeReportsSo) {
     database().execute("INSERT INTO SiteGauge (SiteID, GaugeType) VALUES ('001', 5)");
     open(new frmTanks(*gWorkspace, gWorkspace->open(gDBPath), {"001", "North"}, editor));
