@@ -9,6 +9,7 @@
 
 #include <QPushButton>
 #include <QRadioButton>
+#include <QShortcut>
 #include <QVBoxLayout>
 
 namespace console {
@@ -112,6 +113,7 @@ void frmSiteGaugeData::FillDBGrid() {
         std::make_unique<Grid>("dbgGaugeData", m_rows, inventory ? inventoryColumns() : deliveryColumns());
     m_gridPlace->layout()->addWidget(m_grid.get());
     connect(m_grid.get(), &Grid::doubleClicked, this, &frmSiteGaugeData::ModifyCurrentRow);
+    new QShortcut(Qt::Key_Space, m_grid.get(), this, &frmSiteGaugeData::ModifyCurrentRow, Qt::WidgetShortcut);
     enableAction();
 }
 

@@ -176,7 +176,14 @@ TEST_F(Equipment, ReadingsAreMarkedAndDeletedAndDeliveriesCorrected) {
     EXPECT_FALSE(enabled("pbEdit"));
     pick("cmbSites", "001     North");
     doubleClickFirstRow();
-    EXPECT_EQ(rows("SELECT UseInRec FROM SiteTankInventory ORDER BY InventoryDate"), "1;0");
+    const char *used = "SELECT UseInRec FROM SiteTankInventory ORDER BY InventoryDate";
+    EXPECT_EQ(rows(used), "1;0");
+    QApplication::processEvents();  // shows the grid
+    control("dbgGaugeData")->setFocus();
+    for (const char *expected : {"1;1", "1;0"}) {
+        QTest::keyClick(control("dbgGaugeData"), Qt::Key_Space);
+        EXPECT_EQ(rows(used), expected);
+    }
     answers = {QMessageBox::Yes, QMessageBox::Yes};
     press("pbEdit");
     EXPECT_EQ(rows("SELECT InventoryDate FROM SiteTankInventory"), "2025-01-01");
