@@ -25,6 +25,7 @@ frmTanks::frmTanks(Workspace &workspace, const Database &db, const Site &site, Q
                        "cmdCancel", "CmdApply", "CmdCancelEdit", "cmdOK", "cboGrpId", "cboTankId",
                        "cboTankType", "cboProdId"});
     m_details->layout()->setContentsMargins({});
+    m_list->listNewRow();
     m_list->setMinimumWidth(m_list->horizontalHeader()->length() + 20);
     // What comes and goes keeps its room, so that no button moves away under the pointer.
     for (QWidget *part : std::initializer_list<QWidget *>{m_primary, m_percentage, labelOf(m_primary),

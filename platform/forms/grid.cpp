@@ -22,9 +22,14 @@ public:
 
     const std::vector<GridColumn> &columns() const { return m_columns; }
 
+    void listNewRow() { m_listsNewRow = true; }
+    bool hasNewRow() const { return m_listsNewRow && m_source.rows().editMode() == Recordset::Adding; }
+
+    int currentRow() const { return hasNewRow() ? m_rows - 1 : int(m_source.position()); }
+
     /// Takes over how many rows there are now; True: also which columns.
     bool update() {
-        const int rows = int(m_source.count());
+        const int rows = int(m_source.count()) + hasNewRow();
         const bool newColumns = findFields();
         if (newColumns) {
             beginResetModel();
@@ -50,6 +55,7 @@ public:
 
     QVariant data(const QModelIndex &index, int role) const override {
         if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::TextAlignmentRole)) return {};
+        if (hasNewRow() && index.row() == m_rows - 1) return {};
         const Value value = valueAt(index);
         const auto &format = m_columns[index.column()].format;
         const QString text = format ? format(value) : shownText(value);
@@ -101,6 +107,7 @@ private:
     std::vector<GridColumn> m_columns;
     std::vector<int> m_fields;
     int m_rows = 0;
+    bool m_listsNewRow = false;
 };
 
 Grid::Grid(const QString &name, DataSource &source, std::vector<GridColumn> columns, QWidget *parent)
@@ -135,6 +142,14 @@ const std::vector<GridColumn> &Grid::columns() const {
     return m_model->columns();
 }
 
+void Grid::listNewRow() {
+    m_model->listNewRow();
+    connect(&m_source, &DataSource::rowShown, this, [this] {
+        m_model->update();
+        showCurrentRow();
+    });
+}
+
 void Grid::showOrder(const QString &field, Qt::SortOrder order) {
     const auto column = std::find_if(columns().begin(), columns().end(), [&](const GridColumn &column) {
         return column.field.compare(field, Qt::CaseInsensitive) == 0;
@@ -162,7 +177,7 @@ void Grid::sizeColumns() {
 
 void Grid::showCurrentRow() {
     if (m_moving) return;
-    const int row = int(m_source.position());
+    const int row = m_model->currentRow();
     const QModelIndex index = m_model->index(row, std::max(0, currentIndex().column()));
     if (currentIndex().row() != row || !selectionModel()->isSelected(index)) setCurrentIndex(index);
     scrollTo(index);
@@ -201,7 +216,7 @@ void Grid::mouseMoveEvent(QMouseEvent *event) {
 QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &index,
                                                            const QEvent *event) const {
     if (selectionMode() != SingleSelection) return QTableView::selectionCommand(index, event);
-    if (index.row() != m_source.position()) return QItemSelectionModel::NoUpdate;
+    if (index.row() != m_model->currentRow()) return QItemSelectionModel::NoUpdate;
     return QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows;
 }
 

@@ -28,6 +28,7 @@ public:
 
     const std::vector<GridColumn> &columns() const;
 
+    void listNewRow();  // shows a record that is being added as a blank row behind the others
     void showOrder(const QString &field, Qt::SortOrder order);  // as an arrow in the column's header
 
     void keyboardSearch(const QString &) override {}  // would read every row

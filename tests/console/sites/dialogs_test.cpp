@@ -172,7 +172,18 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
         pick("cboProdId", tank.product);
         press("CmdApply");
     }
+    auto *table = control<QTableView>("lvwTanks");
+    const QAbstractItemModel *list = table->model();
+    const auto listed = [&] {
+        QStringList tanks;
+        for (int row = 0; row < list->rowCount(); ++row)
+            tanks << list->index(row, 0).data().toString() + ' ' + list->index(row, 2).data().toString();
+        return tanks;
+    };
     press("cmdNew");
+    EXPECT_EQ(listed(), QStringList({"Tank2 Standard/Primary", "Tank3 Manifold Master",
+                                     "Tank10 Standard/Secondary", " "}));
+    EXPECT_EQ(table->selectionModel()->selectedRows().value(0).row(), 3);
     EXPECT_EQ(shown("cboTankId"), "1");
     EXPECT_EQ(form->focusWidget()->objectName(), "cboTankId");
     pick("cboProdId", "Diesel, Dyed");
@@ -191,12 +202,8 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
               " || '|' || ProdId || Ttype FROM SiteTanks WHERE TankID = '1'"),
         "2|10|0.6|1|067");
 
-    const QAbstractItemModel *list = control<QTableView>("lvwTanks")->model();
-    QStringList listed;
-    for (int row = 0; row < list->rowCount(); ++row)
-        listed << list->index(row, 0).data().toString() + ' ' + list->index(row, 2).data().toString();
-    EXPECT_EQ(listed, QStringList({"Tank1 Blended", "Tank2 Standard/Primary", "Tank3 Manifold Master",
-                                   "Tank10 Standard/Secondary"}));
+    EXPECT_EQ(listed(), QStringList({"Tank1 Blended", "Tank2 Standard/Primary", "Tank3 Manifold Master",
+                                     "Tank10 Standard/Secondary"}));
     EXPECT_EQ(shown("cboPercentage"), "60");
 
     // Its readings go along when a tank gets another number, and go with it.
@@ -213,6 +220,7 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
 
     press("cmdNew");
     press("CmdCancelEdit");
+    EXPECT_EQ(list->rowCount(), 3);
     press("CmdEdit");
     press("cmdOK");
     EXPECT_EQ(value("SELECT count(*) FROM SiteTanks"), 3);
