@@ -205,6 +205,7 @@ bool frmTanks::isComplete() {
         {isBlended && secondary.isEmpty(), Text::SecondaryTankRequired, m_secondary},
         {isBlended && secondary == primary, Text::SecondarySameAsPrimary, m_secondary},
         {isBlended && percentage() <= 0, Text::BlendPercentageRequired, m_percentage},
+        {isBlended && percentage() > 100, Text::BlendPercentageTooHigh, m_percentage},
         {isSlave && secondary.isEmpty(), Text::MasterTankRequired, m_secondary},
     };
     for (const auto &[isWrong, message, control] : faults) {

@@ -194,6 +194,9 @@ TEST_F(SiteDialogTest, KeepsTheTanksOfASite) {
     EXPECT_EQ(messages.takeLast(), "The Primary Tank ID is required for blended product.");
     pick("cboPrimary", "Tank2");
     pick("cboSec", "Tank10");
+    enter("cboPercentage", "101");
+    press("CmdApply");
+    EXPECT_EQ(messages.takeLast(), "The Primary Blend Percentage can't be more than 100.");
     enter("cboPercentage", "60%");
     press("CmdApply");
     EXPECT_FALSE(enabled("cboProdId"));
