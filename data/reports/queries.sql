@@ -151,6 +151,14 @@ SELECT SiteID, TankID, ProdId,
                   WHEN 7 THEN 'Blended' ELSE 'Standard' END AS Type
 FROM SiteTanks AS t;
 
+-- A delivery that the gauge has reconciled is dated by its start, any other by its end.
+CREATE VIEW Deliveries AS
+SELECT *, iif(ByStart, DeliveryDate, StartTime) AS Started,
+       iif(ByStart, date(DeliveryDate, iif(DeliveryTime < time(DeliveryDate), '+1 day', '+0 days')) || ' '
+                        || DeliveryTime, DeliveryDate) AS Ended
+FROM (SELECT *, DeliveryTime IS NOT NULL AND StartTime IN (DeliveryDate, time(DeliveryDate)) AS ByStart
+      FROM SiteTankDeliveries);
+
 CREATE VIEW Hoses AS
 SELECT SiteId AS SiteID, Pump, column1 AS Hose,
        CASE column1 WHEN 1 THEN Hose1 WHEN 2 THEN Hose2 WHEN 3 THEN Hose3 WHEN 4 THEN Hose4

@@ -103,7 +103,7 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
     input.words = wordsOf(input.database);
 
     // The heading names only the criteria that the report's query uses.
-    static const QRegularExpression archived("Fuelings|SiteTankDeliveries|SiteTankInventory");
+    static const QRegularExpression archived("Fuelings|Deliveries|SiteTankInventory");
     const bool reconciles = name.mid(1) == "Tank Reconciliation";
     QStringList inWords;
     if (reconciles || layout.query.contains(":from")) inWords << periodInWords(criteria.from, criteria.to);

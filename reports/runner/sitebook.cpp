@@ -81,11 +81,10 @@ std::map<QString, SiteBook> SiteBook::readAll(const Reconciliation &run) {
             {row[1].toString(), row[2].toString(), row[3].toInt(), row[4].toString(), row[5].toString(),
              row.isNull(6) ? std::nullopt : std::optional(row.number(6))});
 
-    for (const Row &row :
-         run.source.read("SELECT SiteID, TankID, DeliveryDate, StartTime, iif(?, DeliveredNet, Delivered), "
-                         "ChangedOrRecGauge"
-                         " FROM SiteTankDeliveries WHERE DeliveryDate BETWEEN ? AND ? ORDER BY 1, 2, 3",
-                         run.UseNet, run.FromDate, run.ToDate))
+    for (const Row &row : run.source.read(
+             "SELECT SiteID, TankID, Ended, Started, iif(?, DeliveredNet, Delivered), ChangedOrRecGauge"
+             " FROM Deliveries WHERE Ended BETWEEN ? AND ? ORDER BY 1, 2, 3",
+             run.UseNet, run.FromDate, run.ToDate))
         books[row[0].toString()].m_deliveries[row[1].toString()].push_back(
             {instantOf(row, 2), instantOf(row, 3), volumeOf(row, 4), row.isNull(5) || row[5].toBool()});
 

@@ -122,6 +122,22 @@ TEST_F(Reconciliation, ASaleDuringOverlappingDeliveriesIsAddedOnce) {
     EXPECT_EQ(reconciled(), QStringList{"01 1000 312 17 0 900 Delivery Calculated"});
 }
 
+TEST_F(Reconciliation, ADeliveryEndsWhereItsGaugeSaysSo) {
+    oneTank();
+    add("rows SiteTankDeliveries SiteID | TankID | DeliveryDate | StartTime | DeliveryTime | DeliveredNet | "
+        "ChangedOrRecGauge\n"
+        "    001 | 01 | 2026-03-02 12:00:00 | 12:00:00            | 12:30:00 | 100 | 1\n"
+        "    001 | 01 | 2026-03-02 13:30:00 | 2026-03-02 13:00:00 | 13:30:00 | 40  | 0\n"
+        "    001 | 01 | 2026-03-02 23:50:00 | 2026-03-02 23:50:00 | 00:20:00 | 7   | 1");
+    EXPECT_EQ(reconciled(), QStringList{"01 1000 140 0 0 900 -"});
+
+    run.layout = order("cTank Deliveries").layout;
+    const QStringList lines = linesOf(makeReport(run)).filter("|03/0");
+    EXPECT_EQ(lines, QStringList({"03/02/2026  12:00|03/02/2026  12:30|Yes|100.00",
+                                  "03/02/2026  13:00|03/02/2026  13:30|40.00",
+                                  "03/02/2026  23:50|03/03/2026  00:20|Yes|7.00"}));
+}
+
 TEST_F(Reconciliation, APumpWithoutHoseIsItsFirstHose) {
     oneTank();
     tanks("    001 | 05 | 0 | | |");
