@@ -181,6 +181,8 @@ TEST_F(Reconciliation, ATankHasItsShareOfEveryBlendThatItFeeds) {
     sale("022", "2026-03-02 14:00:00", 100);
     EXPECT_EQ(reconciled(), QStringList({"01 50 0 0 2.5 50 Primary Blend: 25.0%",
                                          "02 50 0 0 7.51 50 Secondary Blend: 75.0%"}));
+    EXPECT_EQ(linesOf(makeReport(run)).filter("Primary").value(0).section('|', 2, 9),
+              "50.000|0.000|0.000|2.500|47.500|50.000|2.500|100.00");
     tanks("    001 | 04 | 7 | 01 | 02 | 0.95");
     EXPECT_EQ(reconciled(), QStringList({"01 50 0 0 97.5 50 Primary Blend: 25.0%, 95.0%",
                                          "02 50 0 0 12.51 50 Secondary Blend: 75.0%, 05.0%"}));
