@@ -83,10 +83,14 @@ std::map<QString, SiteBook> SiteBook::readAll(const Reconciliation &run) {
 
     for (const Row &row : run.source.read(
              "SELECT SiteID, TankID, Ended, Started, iif(?, DeliveredNet, Delivered), ChangedOrRecGauge"
-             " FROM Deliveries WHERE Ended BETWEEN ? AND ? ORDER BY 1, 2, 3",
-             run.UseNet, run.FromDate, run.ToDate))
-        books[row[0].toString()].m_deliveries[row[1].toString()].push_back(
+             " FROM Deliveries WHERE Ended BETWEEN ? AND ? ORDER BY Ended",
+             run.UseNet, run.FromDate, run.ToDate)) {
+        SiteBook &book = books[row[0].toString()];
+        const QString id = row[1].toString();
+        const Tank *tank = book.tank(id);
+        book.m_deliveries[tank && tank->type == Slave ? tank->primary : id].push_back(
             {instantOf(row, 2), instantOf(row, 3), volumeOf(row, 4), row.isNull(5) || row[5].toBool()});
+    }
 
     readSales(run, books);
     return books;

@@ -44,7 +44,8 @@ public:
     bool hasPumps(const QString &tank) const { return m_sales.contains(tank); }
     Thousandths MeteredSalesForTank(const QString &tank, Span span) const;
     Sales salesOfNoTank(Span span) const;
-    /// With what was sold while the gauge measured a delivery, as the gauge saw that much less arrive.
+    /// Into all tanks of its manifold, with what was sold while the gauge measured a delivery, as the gauge
+    /// saw that much less arrive.
     Delivered DeliveriesForTank(const QString &tank, Span span) const;
 
 private:
@@ -61,8 +62,8 @@ private:
     static void readSales(const Reconciliation &run, std::map<QString, SiteBook> &books);
 
     std::vector<Tank> m_tanks;
-    std::map<QString, std::vector<Sale>> m_sales;  // by tank, in the order of time
-    std::map<QString, std::vector<Delivery>> m_deliveries;
+    std::map<QString, std::vector<Sale>> m_sales;           // by tank, in the order of time
+    std::map<QString, std::vector<Delivery>> m_deliveries;  // by tank, a slave's with its master's
 };
 
 std::optional<Thousandths> volumeOf(const Row &row, int field);

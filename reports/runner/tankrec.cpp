@@ -31,6 +31,7 @@ struct ReconciliationRow {
     Thousandths opened, delivered, sold, closed;
     Thousandths blended = 0;
     QString comment = {};
+    bool isPassedOver = false;  // it has no figures then
 };
 
 Thousandths measured(const Reading &reading) {
@@ -101,6 +102,10 @@ private:
                                m_run.UseNet, m_run.FromDate, m_run.ToDate))
             m_readings.push_back({row[0].toString(), row[1].toString(), row[2], instantOf(row, 2),
                                   volumeOf(row, 3), row[4], row[5]});
+        for (const Row &row : m_run.source.read("SELECT DISTINCT SiteID, TankID FROM SiteTankInventory"
+                                                " WHERE InventoryDate BETWEEN ? AND ?",
+                                                m_run.FromDate, m_run.ToDate))
+            m_gauged.insert({row[0].toString(), row[1].toString()});
         for (Reading &reading : m_readings) {
             std::vector<Reading *> &ofTank = m_byTank[{reading.site, reading.tank}];
             if (!ofTank.empty()) ofTank.back()->next = &reading;
@@ -140,7 +145,7 @@ private:
         if (tank.type == SiteBook::Master || tank.type == SiteBook::MasterPrimary ||
             tank.type == SiteBook::MasterSecondary)
             AddSlaveInventories(row, tank, span);
-        if (primary || secondary)
+        if ((primary || secondary) && !row.isPassedOver)
             addBlends(row, tank, span, primary ? Text::PrimaryBlend : Text::SecondaryBlend);
         m_rows.push_back(row);
     }
@@ -150,10 +155,14 @@ private:
         for (const Tank &slave : book().tanks()) {
             if (slave.type != SiteBook::Slave || slave.primary != master.id) continue;
             hasSlaves = true;
-            const Reading *opening = readingAt(slave.id, span.opening);
-            if (!opening) continue;
-            const Reading *closing = readingAt(slave.id, span.closing);
-            if (!closing) fail(Text::NoClosingReading);
+            if (!m_gauged.contains({m_site, slave.id})) continue;
+            const Reading *opening = readingAt(slave.id, span.opening),
+                          *closing = readingAt(slave.id, span.closing);
+            if (!opening || !closing) {
+                row.isPassedOver = true;
+                row.comment = text(Text::ReadingLacks).arg(slave.id);
+                return;
+            }
             row.opened += measured(*opening);
             row.closed += measured(*closing);
         }
@@ -187,9 +196,10 @@ private:
             " CalcDelivery, MeteredSales, BlendedSales, PolledInventory, WaterHeight, WaterVol, Comment)"
             " VALUES (?, ?, ?, ?, ?, ? / 1e3, ? / 1e3, ? / 1e3, ? / 1e3, ? / 1e3, ?, ?, nullif(?, ''))";
         const Reading &opening = *row.opening, &closing = *opening.next;
-        db.execute(insert, opening.site, opening.tank, row.product, opening.date, closing.date, row.opened,
-                   row.delivered, row.sold, row.blended, row.closed, closing.waterHeight, closing.waterVolume,
-                   row.comment);
+        const auto figure = [&](Thousandths volume) { return row.isPassedOver ? Value() : Value(volume); };
+        db.execute(insert, opening.site, opening.tank, row.product, opening.date, closing.date,
+                   figure(row.opened), figure(row.delivered), figure(row.sold), figure(row.blended),
+                   figure(row.closed), closing.waterHeight, closing.waterVolume, row.comment);
     }
 
     const Reconciliation &m_run;
@@ -199,6 +209,7 @@ private:
     std::map<QString, SiteBook> m_books;
     QString m_site;  // of the reading in hand
     std::set<const Tank *> m_warnedOf;
+    std::set<std::pair<QString, QString>> m_gauged;  // by site, also those whose readings are all left out
     std::set<std::pair<QString, QString>> m_deletedTanks;
     std::vector<ReconciliationRow> m_rows;
 };

@@ -32,11 +32,12 @@ protected:
             " VALUES (?, ?, ?, ?, ?, ?)",
             site, ++m_sales, at, pump, quantity, leftOut);
     }
-    void delivery(const char *start, const char *end, double net, bool corrected = false) {
+    void delivery(const char *start, const char *end, double net, bool corrected = false,
+                  const char *tank = "01") {
         open(file).execute(
             "INSERT INTO SiteTankDeliveries (SiteID, TankID, StartTime, DeliveryDate, DeliveredNet,"
-            " Delivered, ChangedOrRecGauge) VALUES ('001', '01', ?1, ?2, ?3, ?3 + 1, ?4)",
-            start, end, net, corrected);
+            " Delivered, ChangedOrRecGauge) VALUES ('001', ?5, ?1, ?2, ?3, ?3 + 1, ?4)",
+            start, end, net, corrected, tank);
     }
     void oneTank() {
         tanks("    001 | 01 | 0 | | |");
@@ -197,13 +198,32 @@ TEST_F(Reconciliation, AManifoldIsReconciledUnderItsMaster) {
         QStringList{"947 U Error: A Manifold Master Tank exists with NO defined children under site: 001"});
 
     tanks("    001 | 02 | 4 | 01 | |\n    001 | 03 | 4 | 01 | |");
-    reading("02", noon, 70);
-    reading("03", midnight, 5);
-    EXPECT_EQ(failure(),
-              "Error: No Child closing period record to match opening period record, under site: 001"
-              "\r\n\nReport aborted!");
-    reading("02", midnight, 60);
-    EXPECT_EQ(reconciled(), QStringList{"01 1070 0 0 0 960 -"});
+    EXPECT_EQ(reconciled(), QStringList{"01 1000 0 0 0 900 -"}) << "its gauge reports it as one tank";
+    for (const char *at : {noon, midnight}) {
+        reading("02", at, 70);
+        reading("03", at, 5);
+    }
+    sale("021", "2026-03-02 13:15:00", 10);
+    delivery("2026-03-02 13:00:00", "2026-03-02 13:30:00", 200, false, "02");
+    delivery("2026-03-02 13:10:00", "2026-03-02 13:40:00", 300);
+    EXPECT_EQ(reconciled(), QStringList{"01 1075 510 10 0 975 Delivery Calculated"});
+}
+
+TEST_F(Reconciliation, AManifoldWithoutAllItsReadingsIsPassedOver) {
+    oneTank();
+    tanks("    001 | 02 | 4 | 01 | |");
+    open().execute("UPDATE SiteTanks SET Ttype = 3 WHERE TankID = '01'");
+    reading("01", evening, 800);
+    reading("01", "2026-03-04", 700);
+    for (const char *at : {noon, "2026-03-04"}) reading("02", at, 70);
+    reading("02", midnight, 60, false);
+    reading("02", evening, 50);
+    const QString passedOver = "- - - - - Passed over: tank 02 lacks a reading";
+    EXPECT_EQ(reconciled(), QStringList({"01 " + passedOver, "01 " + passedOver, "01 850 0 0 0 770 -"}));
+    EXPECT_TRUE(linesOf(makeReport(run)).contains("Grand total|0.000|0.000|0.000|-80.000"));
+
+    open().execute("UPDATE SiteTankInventory SET UseInRec = FALSE WHERE InventoryDate = ?", midnight);
+    EXPECT_EQ(reconciled(), QStringList({"01 1070 0 0 0 850 -", "01 850 0 0 0 770 -"}));
 }
 
 TEST_F(Reconciliation, AFailureIsToldAndLoggedAndLeavesTheTableAsItWas) {
