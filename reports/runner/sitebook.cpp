@@ -47,8 +47,8 @@ std::map<SiteHose, QString> readHoses(const Database &db) {
     return hoses;
 }
 
-/// The key of the sales that belong to no tank.
-const QString noTank;
+/// The keys of the sales that no tank has.
+const QString noTank, incomplete = "incomplete";
 }  // namespace
 
 Instant instantOf(const Row &row, int field) {
@@ -118,6 +118,11 @@ void SiteBook::readSales(const Reconciliation &run, std::map<QString, SiteBook> 
         if (!sales) sales = &books[row[SiteID].toString()].m_sales[noTank];
         sales->push_back({instantOf(row, Date), volumeOf(row, Qty)});
     }
+    for (const Row &row : run.source.read("SELECT SiteID, Date, Qty FROM TransIncomplete"
+                                          " WHERE Date BETWEEN ? AND ? AND NOT DontIncludeInRec"
+                                          " ORDER BY Date",
+                                          run.FromDate, run.ToDate))
+        books[row[0].toString()].m_sales[incomplete].push_back({instantOf(row, 1), volumeOf(row, 2)});
 }
 
 const SiteBook::Tank *SiteBook::tank(const QString &id) const {
@@ -126,12 +131,20 @@ const SiteBook::Tank *SiteBook::tank(const QString &id) const {
 }
 
 SiteBook::Sales SiteBook::salesOfNoTank(Span span) const {
-    Sales sales;
-    for (const Sale &sale : within(m_sales, noTank, span)) {
-        ++sales.count;
-        sales.volume += sale.volume.value_or(0);
+    return sum(noTank, span);
+}
+
+SiteBook::Sales SiteBook::incompleteSales(Span span) const {
+    return sum(incomplete, span);
+}
+
+SiteBook::Sales SiteBook::sum(const QString &sales, Span span) const {
+    Sales sum;
+    for (const Sale &sale : within(m_sales, sales, span)) {
+        ++sum.count;
+        sum.volume += sale.volume.value_or(0);
     }
-    return sales;
+    return sum;
 }
 
 Thousandths SiteBook::MeteredSalesForTank(const QString &tank, Span span) const {

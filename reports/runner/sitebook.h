@@ -44,6 +44,7 @@ public:
     bool hasPumps(const QString &tank) const { return m_sales.contains(tank); }
     Thousandths MeteredSalesForTank(const QString &tank, Span span) const;
     Sales salesOfNoTank(Span span) const;
+    Sales incompleteSales(Span span) const;
     /// Into all tanks of its manifold, with what was sold while the gauge measured a delivery, as the gauge
     /// saw that much less arrive.
     Delivered DeliveriesForTank(const QString &tank, Span span) const;
@@ -60,6 +61,7 @@ private:
     };
 
     static void readSales(const Reconciliation &run, std::map<QString, SiteBook> &books);
+    Sales sum(const QString &sales, Span span) const;
 
     std::vector<Tank> m_tanks;
     std::map<QString, std::vector<Sale>> m_sales;           // by tank, in the order of time

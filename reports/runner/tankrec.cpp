@@ -67,13 +67,17 @@ public:
 
         QStringList remarks;
         const QString unit = m_run.source.value("SELECT lower(Unit) FROM Words").toString();
-        for (const auto &[site, span] : reconciled) {
-            const SiteBook::Sales sales = m_books.at(site).salesOfNoTank(span);
-            if (sales.count == 0) continue;
+        const auto tell = [&](const QString &site, SiteBook::Sales sales, TextEntry one, TextEntry several) {
+            if (sales.count == 0) return;
             const QLocale figures(QLocale::English);  // as in the columns
-            remarks << text(sales.count == 1 ? Text::SaleOfNoTank : Text::SalesOfNoTank)
+            remarks << text(sales.count == 1 ? one : several)
                            .arg(site, figures.toString(sales.count),
                                 figures.toString(double(sales.volume) / 1000, 'f', 3), unit);
+        };
+        for (const auto &[site, span] : reconciled) {
+            const SiteBook &book = m_books.at(site);
+            tell(site, book.salesOfNoTank(span), Text::SaleOfNoTank, Text::SalesOfNoTank);
+            tell(site, book.incompleteSales(span), Text::IncompleteSale, Text::IncompleteSales);
         }
         for (const auto &[site, tank] : m_deletedTanks) remarks << text(Text::TankDeleted).arg(site, tank);
         return remarks;

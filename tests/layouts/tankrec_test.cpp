@@ -173,6 +173,23 @@ TEST_F(Reconciliation, ThePageTellsOfSalesThatBelongToNoTank) {
                     " Check the site's pumps and hoses."));
 }
 
+TEST_F(Reconciliation, ThePageTellsOfIncompleteTransactions) {
+    oneTank();
+    const auto remark = [&] { return linesOf(makeReport(run)).filter("incomplete").join('\n'); };
+    EXPECT_EQ(remark(), "");
+    add("rows TransIncomplete SiteID | TransNum | Date | Qty\n"
+        "    001 | 1 | 2026-03-02 12:00:00 | 50\n"
+        "    001 | 2 | 2026-03-02 13:00:00 | 1200.5\n"
+        "    002 | 3 | 2026-03-02 13:00:00 | 50");
+    EXPECT_EQ(
+        remark(),
+        "Site 001: 1 incomplete transaction of 1,200.500 gallons is not counted. Complete and import it.");
+    add("rows TransIncomplete SiteID | TransNum | Date | Qty\n    001 | 4 | 2026-03-03 | 1");
+    EXPECT_EQ(remark(),
+              "Site 001: 2 incomplete transactions of 1,201.500 gallons in all are not counted. Complete and "
+              "import them.");
+}
+
 TEST_F(Reconciliation, ATankHasItsShareOfEveryBlendThatItFeeds) {
     tanks("    001 | 01 | 1 | | |\n    001 | 02 | 2 | | |\n    001 | 03 | 7 | 01 | 02 | 0.25");
     pumps("    001 | 01 | 01 | 02\n    001 | 02 | 03 | 04");
