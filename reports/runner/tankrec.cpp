@@ -79,6 +79,9 @@ public:
             tell(site, book.salesOfNoTank(span), Text::SaleOfNoTank, Text::SalesOfNoTank);
             tell(site, book.incompleteSales(span), Text::IncompleteSale, Text::IncompleteSales);
         }
+        for (const auto &[blend, share] : m_wrongBlends)
+            remarks << text(Text::BlendTooHigh)
+                           .arg(blend.first, blend.second, QString::number(share * 100, 'f', 1));
         for (const auto &[site, tank] : m_deletedTanks) remarks << text(Text::TankDeleted).arg(site, tank);
         return remarks;
     }
@@ -180,16 +183,23 @@ private:
         constexpr qint64 whole = 1'000'000;
         qint64 billionths = 0;
         QStringList shares;
+        bool isBlended = false;
         for (const Tank &blend : book().tanks()) {
             if (blend.type != SiteBook::Blended || (blend.primary != tank.id && blend.secondary != tank.id))
                 continue;
             if (!blend.primaryShare) throwMissing("The percentage of blended tank " + blend.id);
+            isBlended = true;
+            if (*blend.primaryShare > 1) {
+                m_wrongBlends[{m_site, blend.id}] = *blend.primaryShare;
+                continue;
+            }
             const qint64 ofPrimary = std::llround(*blend.primaryShare * whole);
             const qint64 share = blend.primary == tank.id ? ofPrimary : whole - ofPrimary;
             billionths += share * soldFrom(blend, span);
             shares << QString::asprintf("%04.1f%%", std::round(double(share) / 1000) / 10);
         }
-        if (shares.isEmpty()) fail(Text::NoBlendedTank);
+        if (!isBlended) fail(Text::NoBlendedTank);
+        if (shares.isEmpty()) return;
         row.blended = std::llround(double(billionths) / (10 * whole)) * 10;
         row.comment = (text(label) + shares.join(", ")).left(50);
     }
@@ -215,6 +225,7 @@ private:
     std::set<const Tank *> m_warnedOf;
     std::set<std::pair<QString, QString>> m_gauged;  // by site, also those whose readings are all left out
     std::set<std::pair<QString, QString>> m_deletedTanks;
+    std::map<std::pair<QString, QString>, double> m_wrongBlends;  // with their primary's share
     std::vector<ReconciliationRow> m_rows;
 };
 }  // namespace

@@ -204,6 +204,18 @@ TEST_F(Reconciliation, ATankHasItsShareOfEveryBlendThatItFeeds) {
     tanks("    001 | 04 | 7 | 01 | 02 | 0.95");
     EXPECT_EQ(reconciled(), QStringList({"01 50 0 0 97.5 50 Primary Blend: 25.0%, 95.0%",
                                          "02 50 0 0 12.51 50 Secondary Blend: 75.0%, 05.0%"}));
+
+    // One that the Tanks window would refuse now.
+    tanks("    001 | 05 | 7 | 01 | 02 | 1.5");
+    pumps("    001 | 03 | 05 |");
+    sale("031", "2026-03-02 15:00:00", 1000);
+    EXPECT_EQ(reconciled(), QStringList({"01 50 0 0 97.5 50 Primary Blend: 25.0%, 95.0%",
+                                         "02 50 0 0 12.51 50 Secondary Blend: 75.0%, 05.0%"}));
+    EXPECT_EQ(linesOf(makeReport(run)).filter("blended tank"),
+              QStringList("Site 001: blended tank 05 is set to 150.0% of its primary tank and is not counted."
+                          " Correct it in Tanks."));
+    open().execute("DELETE FROM SiteTanks WHERE TankID IN ('03', '04')");
+    EXPECT_EQ(reconciled(), QStringList({"01 50 0 0 0 50 -", "02 50 0 0 0 50 -"}));
 }
 
 TEST_F(Reconciliation, AManifoldIsReconciledUnderItsMaster) {
