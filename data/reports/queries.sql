@@ -144,7 +144,7 @@ FROM Site;
 CREATE VIEW Tanks AS
 SELECT SiteID, TankID, ProdId,
        (SELECT Name FROM Sites WHERE SiteID = t.SiteID) AS Site,
-       (SELECT Description FROM Products WHERE ProdId = t.ProdId) AS Product,
+       ifnull((SELECT Description FROM Products WHERE ProdId = t.ProdId), 'Product ' || ProdId) AS Product,
        CASE Ttype WHEN 1 THEN 'Standard/Primary' WHEN 2 THEN 'Standard/Secondary'
                   WHEN 3 THEN 'Manifold Master' WHEN 4 THEN 'Manifold Slave'
                   WHEN 5 THEN 'Manifold Master/Primary' WHEN 6 THEN 'Manifold Master/Secondary'
