@@ -14,7 +14,9 @@ struct Fields {
 
     QString operator[](const char *name) const { return row[name].toString(); }
     double number(const char *name) const { return row[name].toDouble(); }
-    QString day(const char *picture) const { return row["Date"].toDate().toString(picture); }
+    QString day(const char *picture) const {
+        return row["Date"].toDate().toString(picture).leftJustified(qsizetype(qstrlen(picture)));
+    }
     QString time(const char *picture, const char *name = "Time") const {
         const QTime time = row[name].toTime();
         return (time.isValid() ? time : QTime(0, 0)).toString(picture);
@@ -25,17 +27,17 @@ QString zeros(int count) {
     return QString(count, '0');
 }
 
-/// The first or last characters of a value as a number of that width; `otherwise` fills it where it is empty.
+/// The first or last characters of a value in a field of that width; `otherwise` fills it where it is empty.
 QString first(const QString &value, int width, QChar otherwise = {}) {
     return value.isEmpty() && !otherwise.isNull() ? QString(width, otherwise)
-                                                  : digitPicture(value.left(width), width);
+                                                  : numberField(value.left(width), width);
 }
 QString last(const QString &value, int width, QChar otherwise = {}) {
     return first(value.right(width), width, otherwise);
 }
 
 QString odometer(const Fields &t, int width) {
-    return digitPicture(last(t["Odometer"], 6, '0'), width);
+    return numberField(last(t["Odometer"], 6, '0'), width);
 }
 
 QString typeAndDay(const Fields &t) {
@@ -50,13 +52,13 @@ QStringList druLine(const Fields &t) {
         "1",
         last(t["Card1"], 5),
         last(t["Card2"], 5, '?'),
-        driver.isEmpty() ? QString(9, '?') : digitPicture(driver, 9).rightJustified(9),
+        driver.isEmpty() ? QString(9, '?') : numberField(readsAsNumber(driver) ? driver : driver.left(9), 9),
         first(t["MiscKB"], 9, '?'),
         odometer(t, 6),
         first(t["TransNum"], 4),
-        t["Pump"].left(2),
-        t["ProdId"].left(2),
-        digitPicture(t.number("Qty") * 100, 7),
+        textField(t["Pump"].left(2), 2),
+        textField(t["ProdId"].left(2), 2),
+        amountField(t.number("Qty") * 100, 7),
     };
     return line + QStringList{DigitSumCode(line.join(""))};
 }
@@ -68,16 +70,16 @@ QStringList m4Line(const Fields &t) {
         "2",
         last(t["Card1"], 5),
         "0 ",
-        digitPicture(leadingNumber(t["Card2"].right(4).toLatin1()), 4),
+        numberField(QString::number(leadingNumber(t["Card2"].right(4).toLatin1())), 4),
         t["DrvrName"].rightJustified(9, '0', true) + ' ',
         first(t["MiscKB"], 9, '0') + ' ',
         odometer(t, 6),
         first(t["TransNum"], 4) + ' ',
-        t["Pump"].left(2),
-        t["ProdId"].left(2) + ' ',
-        digitPicture(t.number("Qty"), 5, 2),
+        textField(t["Pump"].left(2), 2),
+        textField(t["ProdId"].left(2), 2) + ' ',
+        amountField(t.number("Qty"), 8, 2),
         QString(20, ' '),
-        digitPicture(t["SiteID"], 3),
+        numberField(t["SiteID"], 3),
     };
 }
 
@@ -85,53 +87,54 @@ QStringList briscoLine(const Fields &t) {
     return {
         t.day("ddMMyyyy   "),
         t.time("HHmm   "),
-        t["CardNumber"].rightJustified(19) + ' ',
+        textField(t["CardNumber"], 19) + ' ',
         (t.row["CardName"].isNull() ? "CARD NOT FOUND" : t["CardName"].left(16)).leftJustified(18),
         t["SiteCode"].leftJustified(9, '0', true) + "  ",
         first(t["ProductCode"], 3) + "  ",
-        digitPicture(t.number("Qty"), 7, 2) + "  ",
+        amountField(t.number("Qty"), 10, 2) + "  ",
         odometer(t, 8) + "  ",
-        digitPicture(t["TransNum"], 11),
+        numberField(t["TransNum"], 11),
     };
+}
+
+QString withoutPoint(double amount, int width, int decimals) {
+    return amountField(amount, width + 1, decimals).remove('.');
 }
 
 QStringList postmanLine(const Fields &t) {
     const bool inUnits = t["ProdId"] == "16";  // this product has a field of its own
     const double quantity = t.number("Qty");
     return {
-        digitPicture(t["AcctNum"].left(6).trimmed(), 6),
-        inUnits ? "00" : digitPicture(t["ProdId"].trimmed(), 2),
-        readsAsNumber(t["Vehic"]) ? first(digitPicture(t["Vehic"], 7), 7) : zeros(7),
+        numberField(t["AcctNum"].trimmed(), 6),
+        inUnits ? "00" : numberField(t["ProdId"].trimmed(), 2),
+        readsAsNumber(t["Vehic"]) ? numberField(t["Vehic"], 7) : zeros(7),
         "0",
-        inUnits ? "0000" : digitPicture(quantity, 3, 1).right(5).remove('.'),
-        inUnits ? digitPicture(std::nearbyint(quantity), 2).right(2) : "00",
+        inUnits ? "0000" : withoutPoint(quantity, 4, 1),
+        inUnits ? amountField(std::nearbyint(quantity), 2) : "00",
         zeros(7),
     };
 }
 
 QStringList norlandLine(const Fields &t) {
-    const auto withoutPoint = [&](const char *name, int decimals, int width) {
-        return last(digitPicture(t.number(name), 1, decimals).remove('.'), width);
-    };
     const auto name = [&](const char *field) { return t[field].trimmed().leftJustified(20, ' ', true); };
     return {
         "00",
-        digitPicture(t["TransNum"], 4),
-        withoutPoint("PPG", 3, 4),
-        withoutPoint("Qty", 3, 6) + zeros(5),
+        numberField(t["TransNum"], 4),
+        withoutPoint(t.number("PPG"), 4, 3),
+        withoutPoint(t.number("Qty"), 6, 3) + zeros(5),
         odometer(t, 7),
         last(t["Card1"], 15) + zeros(3),
         first(t["MiscKB"], 10, '0'),
         last(t["Card2"], 16, '0') + zeros(4),
         first(t["ProdId"], 2),
-        t["Pump"].left(3) + zeros(3),
+        textField(t["Pump"], 3) + zeros(3),
         t.day("yyMMdd") + t.time("HHmm", "Date") + zeros(5),
-        digitPicture(t["SiteID"], 5) + '0',
+        numberField(t["SiteID"], 5) + '0',
         name("DriverName"),
         name("VehicleName"),
         name("AcctNum"),
         name("ActName") + zeros(4),
-        withoutPoint("TransTotal", 2, 10),
+        withoutPoint(t.number("TransTotal"), 10, 2),
         zeros(57),
     };
 }

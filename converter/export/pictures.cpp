@@ -1,5 +1,7 @@
 #include "pictures.h"
 
+#include "platform/system/error.h"
+
 #include <charconv>
 #include <QRegularExpression>
 
@@ -20,26 +22,36 @@ void addOne(QString &digits) {
     else
         digits[i] = QChar(digits[i].unicode() + 1);
 }
-}  // namespace
 
-// Works on the digits themselves: card numbers have more of them than a double holds.
-QString digitPicture(const QString &value, int digits, int decimals) {
-    const QRegularExpressionMatch parts = partsOf(value);
-    if (!parts.hasMatch()) return value;
+/// Works on the digits themselves: card numbers have more of them than a double holds.
+QString rounded(const QRegularExpressionMatch &parts, int width, int decimals) {
     const QString fraction = parts.captured(3).leftJustified(decimals + 1, '0');
     QString units = parts.captured(2) + fraction.left(decimals);
     if (fraction[decimals] >= '5') addOne(units);
     while (units.startsWith('0')) units.remove(0, 1);
 
-    const bool negative = parts.captured(1) == "-" && !units.isEmpty();
-    units = units.rightJustified(digits + decimals, '0');
-    if (decimals) units.insert(units.size() - decimals, '.');
-    return negative ? '-' + units : units;
+    const QString sign = parts.captured(1) == "-" && !units.isEmpty() ? "-" : "";
+    const bool hasPoint = decimals > 0;
+    units = units.rightJustified(width - hasPoint - sign.size(), '0');
+    if (hasPoint) units.insert(units.size() - decimals, '.');
+    return sign + units;
+}
+}  // namespace
+
+QString textField(const QString &text, int width) {
+    return (text.size() > width ? QString() : text).rightJustified(width);
 }
 
-QString digitPicture(double value, int digits, int decimals) {
+QString numberField(const QString &value, int width) {
+    const QRegularExpressionMatch parts = partsOf(value);
+    return textField(parts.hasMatch() ? rounded(parts, width, 0) : value, width);
+}
+
+QString amountField(double amount, int width, int decimals) {
     constexpr int trusted = 8;  // so that 12.345 rounds as it was written, not as it is stored
-    return digitPicture(QString::number(value, 'f', trusted), digits, decimals);
+    const QString text = rounded(partsOf(QString::number(amount, 'f', trusted)), width, decimals);
+    if (text.size() > width) throw Error(ErrorNumber::Overflow, "Number is too large: " + text);
+    return text;
 }
 
 bool readsAsNumber(const QString &value) {

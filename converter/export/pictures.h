@@ -4,10 +4,15 @@
 
 namespace converter {
 
-/// The value as a number with at least `digits` places in front of the point and exactly `decimals` behind
-/// it. A value that is no number stays as it is, and one that is too long widens its field.
-QString digitPicture(const QString &value, int digits, int decimals = 0);
-QString digitPicture(double value, int digits, int decimals = 0);
+// Fields of fixed width: no value moves the columns behind its own.
+
+/// On the right of its field, which stays blank where the text doesn't fit.
+QString textField(const QString &text, int width);
+/// The same for a value that is usually a number: that gets leading zeros.
+QString numberField(const QString &value, int width);
+/// With leading zeros and exactly so many decimals. Overflow where it doesn't fit, since a blank or cut
+/// amount would be billed wrongly.
+QString amountField(double amount, int width, int decimals = 0);
 
 bool readsAsNumber(const QString &value);
 double leadingNumber(QByteArrayView text);  // 0 where the text begins with none

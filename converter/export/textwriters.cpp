@@ -50,12 +50,20 @@ public:
 
     void write(const Row &row, StagedFile &file) override {
         QByteArray line;
-        for (int i = 0; i < int(m_columns.size()); ++i)
-            line += fixedField(cell(row, i), m_columns[i].fixedWidth);
+        for (int i = 0; i < int(m_columns.size()); ++i) {
+            const QByteArray text = cell(row, i);
+            const int width = m_columns[i].fixedWidth;
+            line += fixedField(text.size() > width && !canBeCut(m_columns[i]) ? "" : text, width);
+        }
         file.write(line + "\r\n");
     }
 
 private:
+    /// The beginning of an account's or an odometer's number would be another one.
+    static bool canBeCut(const Column &column) {
+        return qstrcmp(column.name, "Account") != 0 && qstrcmp(column.name, "Odom") != 0;
+    }
+
     QByteArray cell(const Row &row, int index) const {
         const Column &column = m_columns[index];
         if (column.kind == Column::Text) return textCell(row, index);

@@ -107,15 +107,14 @@ protected:
 };
 }  // namespace
 
-TEST(Pictures, FillRoundAndNeverCut) {
-    const std::tuple<const char *, int, int, const char *> cases[] = {
-        {"12", 5, 0, "00012"},     {"123456", 4, 0, "123456"},
-        {"9.995", 3, 2, "010.00"}, {"-1.5", 3, 0, "-002"},
-        {"12AB", 5, 0, "12AB"},    {"", 3, 0, ""},
-        {".", 3, 0, "."},          {"7033123456789012345", 16, 0, "7033123456789012345"}};
-    for (const auto &[value, digits, decimals, expected] : cases)
-        EXPECT_EQ(digitPicture(value, digits, decimals), expected);
-    EXPECT_EQ(digitPicture(1.005, 1, 2), "1.01");
+TEST(Pictures, FillTheirFieldAndNoOther) {
+    const std::tuple<const char *, int, const char *> cases[] = {
+        {"12", 5, "00012"}, {"-1.5", 3, "-02"},    {"7033123456789012345", 19, "7033123456789012345"},
+        {"Unl", 3, "Unl"},  {"12AB", 5, " 12AB"},  {"", 3, "   "},
+        {".", 3, "  ."},    {"123456", 4, "    "}, {"TOO LONG", 4, "    "}};
+    for (const auto &[value, width, expected] : cases) EXPECT_EQ(numberField(value, width), expected);
+    EXPECT_EQ(amountField(9.995, 6, 2) + amountField(1.005, 4, 2), "010.001.01");
+    EXPECT_EQ(errorOf([] { amountField(999.95, 5, 1); }), ErrorNumber::Overflow);
 }
 
 TEST_F(Export, OtherProgramsReadTheTables) {
@@ -152,7 +151,7 @@ TEST_F(Export, OtherProgramsReadTheTables) {
 
 TEST_F(Export, LinesOfFixedWidthHaveEveryFieldInItsPlace) {
     const QByteArray sdf =
-        "0012               2001               2024123107:0512340010031001    12.345     2.57000123456"
+        "0012               2001               2024123107:0512340010031001    12.345     2.57000      "
         "          100200   A \"B\", <CM\xDCLLER   VAN  3                    1    E";
     const QByteArray gap(20, ' ');
     const std::pair<Type, QByteArray> cases[] = {
@@ -163,7 +162,7 @@ TEST_F(Export, LinesOfFixedWidthHaveEveryFieldInItsPlace) {
         {M4, "T1366 07 052000120 2001000M\xDCLLER 000000000 2345671234 1001 00012.35" + gap + "003"},
         {Postman, "10020001000000000123000000000"},
         {Norland,
-         "001234562570012345000000234567000000000000012000000000000000000000000020010000011020002412310705"
+         "00    2570012345000000234567000000000000012000000000000000000000000020010000011020002412310705"
          "00000000030" +
              gap + "Truck One of the Nor100200              Roads               00000000003173" +
              QByteArray(57, '0')},
@@ -173,6 +172,33 @@ TEST_F(Export, LinesOfFixedWidthHaveEveryFieldInItsPlace) {
     };
     for (const auto &[type, line] : cases)
         EXPECT_EQ(exported(type).toStdString(), (line + "\r\n").toStdString()) << type;
+}
+
+TEST_F(Export, WhatIsNoNumberLeavesTheColumnsBehindIt) {
+    sql("UPDATE Transactions SET TransNum = 'M001', Odometer = '======', Pump = NULL, ProdId = '2',"
+        " AcctNum = 'CITY', DrvrName = 'M BERGSTROM'");
+    sql("INSERT INTO Products (ProdId, Short) VALUES ('2', 'Unl')");
+    const QByteArray gap(20, ' ');
+    const std::pair<Type, QByteArray> cases[] = {
+        {Dru,
+         "T1366070510001202001M BERGSTR?????????"  // "??=" would be a trigraph
+         "======M001   20001235049"},
+        {M4, "T1366 07 052000120 2001M BERGSTR 000000000 ======M001    2 00012.35" + gap + "003"},
+        {Postman, "  CITY02000000000123000000000"},
+        {Norland,
+         "00M001257001234500000 ======00000000000001200000000000000000000000002001000002   000241231070500000"
+         "000030" +
+             gap + "Truck One of the NorCITY                " + gap + "00000000003173" + QByteArray(57, '0')},
+        {Brisco,
+         "31122024   0705                  2001 Truck One of the  AB1230000  Unl  0000012.35    ======  "
+         "       M001"},
+    };
+    for (const auto &[type, line] : cases)
+        EXPECT_EQ(exported(type).toStdString(), (line + "\r\n").toStdString()) << type;
+
+    sql("UPDATE Transactions SET AcctNum = '1002001234'");
+    EXPECT_TRUE(exported(Postman).startsWith("      02")) << "the first digits are another account's number";
+    EXPECT_EQ(exported(Sdf).mid(103, 10), "         A");
 }
 
 TEST_F(Export, PostmanListsEveryVehicleThoseWithoutANumberFirst) {
