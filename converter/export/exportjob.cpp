@@ -74,6 +74,18 @@ void refuseTooMany(qint64 rows, const ExportWriter &writer, const ExportFormat &
                     .arg(rows));
 }
 
+/// A number that is too large for the type of file, with the transaction, so that it can be found.
+Error ofTransaction(const Error &error, const ExportFormat &format, const Database &db, const QString &table,
+                    qint64 id) {
+    for (const Row &row : db.read("SELECT TransNum, SiteID, Date FROM " + table + " WHERE rowid = ?", id))
+        return Error(
+            error.number(),
+            QString("%1\nTransaction %2 of site %3, %4, can't be written to a file of the type %5. "
+                    "Correct the transaction or choose another type.")
+                .arg(error.text(), row[0].toString(), row[1].toString(), row[2].toString(), format.name));
+    return error;
+}
+
 /// Tells where the old file is now, if it was kept. No generation is ever removed: its rows are flagged,
 /// and may stand nowhere else.
 QString putInPlace(StagedFile &staged, const QString &target, bool keepsReplaced) {
@@ -112,8 +124,14 @@ ExportJob::Result ExportJob::run(Progress &progress) const {
     for (const Row &row :
          Rows(asRead, "SELECT " + needs.columns + ", Id" + from + " ORDER BY " + order, selection.args)) {
         if (progress.cancelRequested()) throw failure(Text::Cancelled);
-        writer->write(row, staged);
-        if (flags) written.add(qint64(row.number(row.size() - 1)));
+        const qint64 id = qint64(row.number(row.size() - 1));
+        try {
+            writer->write(row, staged);
+        } catch (const Error &error) {
+            if (error.number() != ErrorNumber::Overflow) throw;
+            throw ofTransaction(error, format, asRead, tableOf(*this), id);
+        }
+        if (flags) written.add(id);
         progress.advance(progress.value() + 1);
     }
     writer->end(staged);

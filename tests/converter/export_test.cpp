@@ -201,6 +201,26 @@ TEST_F(Export, WhatIsNoNumberLeavesTheColumnsBehindIt) {
     EXPECT_EQ(exported(Sdf).mid(103, 10), "         A");
 }
 
+TEST_F(Export, RefusesAnAmountThatDoesNotFitAndNamesItsTransaction) {
+    const std::tuple<Type, const char *, const char *> cases[] = {
+        {Dru, "Qty", "100000"},           {M4, "Qty", "100000"},  {Postman, "Qty", "1234.5"},
+        {Norland, "Qty", "1234.5"},       {Norland, "PPG", "10"}, {Brisco, "Qty", "1e7"},
+        {DBase, "Qty", "123456789012345"}};
+    addRows(1);
+    for (const auto &[type, field, amount] : cases) {
+        sql(QString("UPDATE Transactions SET Qty = 1, PPG = 1, %1 = %2 WHERE SiteID = '003'")
+                .arg(field, amount));
+        try {
+            run(job(type));
+            ADD_FAILURE() << type;
+        } catch (const Error &error) {
+            EXPECT_EQ(error.number(), ErrorNumber::Overflow);
+            EXPECT_TRUE(error.text().contains("Transaction 123456 of site 003, 2024-12-31")) << type;
+        }
+    }
+    EXPECT_EQ(flagged() + content(), "0no file");
+}
+
 TEST_F(Export, PostmanListsEveryVehicleThoseWithoutANumberFirst) {
     sql("DELETE FROM Transactions");
     sql("INSERT INTO Transactions (SiteID, Date, TransNum, AcctNum, ProdId, Qty, MiscKB, VehcName) SELECT "
