@@ -7,6 +7,7 @@
 
 #include <QAbstractButton>
 #include <QFileDialog>
+#include <QRegularExpression>
 
 namespace converter {
 
@@ -73,6 +74,12 @@ static bool mayWrite(const QString &file, bool confirmReplacing, QWidget *parent
     }
 }
 
+/// The first that its name tells, as ".csv"; empty where it has none.
+static QString endingOf(const ExportFormat &format) {
+    static const QRegularExpression firstPattern(R"(\(\*(\.\w+))");
+    return firstPattern.match(format.name).captured(1);
+}
+
 bool chooseExportFile(ExportParameters &parameters, const QString &folder, bool confirmReplacing,
                       QWidget *parent) {
     QStringList types;
@@ -87,11 +94,11 @@ bool chooseExportFile(ExportParameters &parameters, const QString &folder, bool 
     dialog.selectNameFilter(types[parameters.type - 1]);
     dialog.selectFile(stored.completeBaseName());
     while (dialog.exec() == QDialog::Accepted) {
-        // The stored name is shown without its ending, which it keeps as long as name and type stay.
+        // The stored name is shown without its ending. It keeps that, or gets the one of its new type.
         const int type = std::max(0, int(types.indexOf(dialog.selectedNameFilter()))) + 1;
         QString file = dialog.selectedFiles().value(0);
-        if (type == parameters.type && file == stored.dir().filePath(stored.completeBaseName()))
-            file = parameters.file;
+        if (file == stored.dir().filePath(stored.completeBaseName()))
+            file = type == parameters.type ? parameters.file : file + endingOf(*findExportFormat(type));
         if (!mayWrite(file, confirmReplacing, parent)) continue;
 
         parameters.file = actualPath(file);

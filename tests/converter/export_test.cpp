@@ -382,6 +382,25 @@ TEST_F(Export, SaveAsAsksAboutTheFileThatWillBeWritten) {
     EXPECT_EQ(parameters.file, db.folder() + "/dec.csv");
 }
 
+TEST_F(Export, AStoredFileGetsTheEndingOfItsNewType) {
+    const std::tuple<Type, const char *, const char *> cases[] = {{Csv, "dBASE IV (*.dbf)", "/fuel.dbf"},
+                                                                  {Dru, "Brisco/Esso (*.txt)", "/fuel.txt"},
+                                                                  {Csv, "Postman/VMAS (*.)", "/fuel"},
+                                                                  {Csv, "ASCII CSV (*.csv)", "/fuel.dat"}};
+    for (const auto &[type, chosen, name] : cases) {
+        ExportParameters parameters;
+        parameters.type = type;
+        parameters.file = db.folder() + "/fuel.dat";
+        QTimer::singleShot(0, [&] {
+            auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+            dialog->selectNameFilter(chosen);
+            static_cast<QDialog *>(dialog)->accept();
+        });
+        EXPECT_TRUE(chooseExportFile(parameters, {}, false, nullptr));
+        EXPECT_EQ(parameters.file, db.folder() + name);
+    }
+}
+
 TEST_F(Export, UnattendedItTakesWhatItsParametersSayOrNothing) {
     addRows(3);
     sql("UPDATE Transactions SET ManualEntry = TransNum = '1', NetworkTrans = TransNum = '2'");
