@@ -401,6 +401,19 @@ TEST_F(Export, AStoredFileGetsTheEndingOfItsNewType) {
     }
 }
 
+TEST_F(Export, AListFromTheScreenGoesStraightToSaveAsAndIsNotFlagged) {
+    addRows(2);
+    const auto converter = this->converter("True;;;True;True;True;True;1;" + file);
+    converter->WhereSQL = "SiteID = '004'";
+    QTimer::singleShot(0, [] {
+        auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+        if (dialog) static_cast<QDialog *>(dialog)->accept();
+    });
+    EXPECT_EQ(converter->ExportTransactions(), 0);
+    EXPECT_EQ(content().count('\n'), 2);
+    EXPECT_EQ(flagged(), "0");
+}
+
 TEST_F(Export, UnattendedItTakesWhatItsParametersSayOrNothing) {
     addRows(3);
     sql("UPDATE Transactions SET ManualEntry = TransNum = '1', NetworkTrans = TransNum = '2'");
