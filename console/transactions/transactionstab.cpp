@@ -290,7 +290,9 @@ void TransactionsTab::transControlLock() {
 // ---- The other buttons ----
 
 void TransactionsTab::exportView() {
-    context().siteCommands.exportTransactions(view().query.where, m_mode == TransactionMode::Incomplete);
+    const QString where = view().query.where;  // without a condition the wizard would ask for one
+    context().siteCommands.exportTransactions(where.isEmpty() ? "TRUE" : where,
+                                              m_mode == TransactionMode::Incomplete);
 }
 
 void TransactionsTab::showUserPrompts() {

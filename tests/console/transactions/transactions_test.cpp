@@ -385,8 +385,7 @@ TEST_F(Transactions, ExportsWhatIsListed) {
         void leaveServer() override {}
         void RequestToGetTransFromTab(const QString &) override {}
         void exportTransactions(const QString &condition, bool incomplete) override {
-            from = (incomplete ? "TransIncomplete" : "Transactions") +
-                   (condition.isEmpty() ? "" : " WHERE " + condition);
+            from = (incomplete ? "TransIncomplete WHERE " : "Transactions WHERE ") + condition;
         }
         QString from;
     } exporter;
