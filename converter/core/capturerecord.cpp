@@ -72,6 +72,20 @@ TextEntry CaptureLayout::missing() const {
     return {};
 }
 
+/// The keyboard entry is the only free text in front of the prompts, so a "/" too many belongs to it.
+static void joinKeyboardEntry(const CaptureLayout &layout, const QStringList &line, QStringList &fields) {
+    constexpr int messages = 3;
+    const qsizetype surplus = line.size() - layout.leastFields() - (layout.has('p') ? messages : 0);
+    if (!layout.has('m') || surplus <= 0) return;
+    if (layout.has('p')) {
+        if (fields[layout.field('p')].contains('|')) return;  // it stands behind the entry
+        throw failure(Text::SlashInEntry, layout.has('c') ? fields[layout.field('c')] : QString());
+    }
+    const int entry = layout.field('m');
+    fields.remove(entry, surplus);
+    fields[entry] = line.mid(entry, surplus + 1).join('/').trimmed();
+}
+
 std::optional<CaptureRecord> ParseRecordLine(const CaptureLayout &layout, const QStringList &line) {
     QStringList fields = line;
     for (QString &field : fields) field = field.trimmed();
@@ -80,6 +94,7 @@ std::optional<CaptureRecord> ParseRecordLine(const CaptureLayout &layout, const 
     if (layout.isHeader(fields) || (isShort && hasDigit(fields.value(1)))) throw unrecognized(line.join('/'));
     if (fields.size() >= 2 && fields[1] == fields[1].toLower()) return {};
     if (isShort) throw unrecognized(line.join('/'));
+    joinKeyboardEntry(layout, line, fields);
 
     const auto text = [&](char letter) {
         return layout.has(letter) ? fields[layout.field(letter)] : QString();

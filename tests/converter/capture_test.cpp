@@ -122,6 +122,9 @@ TEST(CaptureImport, DecidesWhatBecomesOfARecord) {
          "Odometer, BadOd, ODReason", "42|1|1"},
         {"network card", "7\r\n/abcdfhk\r\n1/I/ACME/N:VISA/TRUCK/03122026/0815/1234/4999/01/12500/123" + tail,
          "NetworkTrans, AcctNum, Odometer, DrvrName", "1|||N:VISA"},
+        {"a slash in the keyboard entry",
+         "7\r\n/bcdfhmk\r\n1/I/03122026/0815/1234/1001/01/12500/PO 12 / 3/5000" + tail, "MiscKB, Odometer",
+         "PO 12 / 3|5000"},
         {"user id", "21\r\n/bcdefh\r\n1/I/03122026/0815/1234/3001/12/01/12500" + tail,
          "FltLkUserID, Card2, DrvrName", "12||M BERG"},
     };
@@ -181,6 +184,8 @@ TEST(CaptureImport, LeavesNothingOfAFileThatItCantRead) {
          "The product 99 is none of the products 01 to 32."},
         {good + "2/I/03122026/0816/12345678901/1001/01/12500/x", ErrorNumber::TextTooLong,
          "The text for TransNum is too long."},
+        {"7\r\n/bcdfhmop\r\n1/I/03122026/0815/1234/1001/01/12500/PO 12/3/0200/||||||||////", 8748,
+         "A \"/\" in the keyboard entry leaves the fields behind it uncertain. Transaction 1234"},
         {good + QByteArray(100'000, 'x'), ErrorNumber::Overflow, "Line 4 is too long"},
     };
     const FleetDatabase db;
