@@ -95,7 +95,10 @@ bool CardStore::storeAccount(const Value &qul2Acct, const FieldValues &account,
     if (isWritten)
         m_db.execute("UPDATE Account SET Name = AcctNum WHERE AcctNum = ? AND ifnull(Name, '') = ''",
                      acctNum);
-    storeAccountCard(acctNum, accountCard);
+    const bool isAnother =
+        !isWritten &&
+        !m_db.value("SELECT 1 FROM Account WHERE AcctNum = ? AND Qul2Acct <> ''", acctNum).isNull();
+    if (!isAnother) storeAccountCard(acctNum, accountCard);
     return isWritten;
 }
 

@@ -31,7 +31,7 @@ public:
     /// The AcctNum of the account with this number on the controllers.
     std::optional<QString> accountOf(const QString &qul2Acct);
     /// Changes that account, or adds one with the number as its AcctNum. False: another account has that
-    /// AcctNum, and its AccountCard row alone was written.
+    /// AcctNum. If it has no number on the controllers, its AccountCard row was written.
     bool storeAccount(const Value &qul2Acct, const FieldValues &account, const FieldValues &accountCard);
     /// False, and nothing is written, where the number is taken.
     bool addAccount(const QString &number, const FieldValues &account, const FieldValues &accountCard);

@@ -74,6 +74,15 @@ TEST_F(CardImports, ReadTheLettersOfATextFile) {
     EXPECT_TRUE(db.log().contains("bc012, record: 1001/00000000//0/"));
 }
 
+TEST_F(CardImports, GiveNoStatusToAnAccountWithAnotherSystemNumber) {
+    sql("INSERT INTO Account (AcctNum, Qul2Acct) VALUES ('0060', '0300')");
+    sql("INSERT INTO AccountCard (AcctNum, StatCode) VALUES ('0060', '00')");
+    db.write("Ra0003.dat", accountLines("0").repeated(60) + accountLines("8"));
+    EXPECT_EQ(ImportBanks(db.job(), {{"Ra0003.dat", true, 0}}, progress).errNumber, 0);
+    EXPECT_EQ(importText("abc/\n0060/10000100/0000/\n").errNumber, 0);
+    EXPECT_EQ(db.row("SELECT StatCode FROM AccountCard WHERE AcctNum = '0060'"), "00");
+}
+
 TEST_F(CardImports, TakeNothingOfABadTextFileAndShowNoPin) {
     const std::pair<QByteArray, int> cases[] = {
         {"7002/00000000/9753/0/12312040", 8501},
