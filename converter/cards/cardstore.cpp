@@ -86,6 +86,10 @@ std::optional<QString> CardStore::accountOf(const QString &qul2Acct) {
     return m_acctNums[qul2Acct] = acctNum.toString();
 }
 
+QString CardStore::accountName(const QString &qul2Acct) {
+    return m_db.value("SELECT Name FROM Account WHERE Qul2Acct = ?", qul2Acct).toString();
+}
+
 bool CardStore::storeAccount(const Value &qul2Acct, const FieldValues &account,
                              const FieldValues &accountCard) {
     const auto stored = qul2Acct.isNull() ? std::nullopt : accountOf(qul2Acct.toString());

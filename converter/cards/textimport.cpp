@@ -8,6 +8,8 @@
 namespace converter {
 
 namespace {
+constexpr char AutoCreated[] = "Auto Created During Cards Import";
+
 class TextImport {
 public:
     TextImport(const CardImport &import, CardStore &store)
@@ -53,8 +55,12 @@ void TextImport::ImportRecordLine(const TextRecord &record) {
     }
 }
 
+/// A controller holds no more than an account's short name, so one that has a name keeps it.
 void TextImport::ImportAccountRecord(const TextRecord &record) {
-    if (!m_store.storeAccount(record.number(), record.account(), record.accountCard()))
+    const QString name = m_store.accountName(record.number().toString());
+    const bool isNamed = !name.isEmpty() && name != AutoCreated;
+    if (!m_store.storeAccount(record.number(), isNamed ? FieldValues() : record.account(),
+                              record.accountCard()))
         m_job.log("Error, Cannot add account from " + where(record));
 }
 
@@ -70,8 +76,7 @@ void TextImport::ImportCardRecord(const TextRecord &record) {
 /// Where the number is another account's AcctNum, the card gets no account, or that one would be billed.
 std::optional<QString> TextImport::AutoCreateAccount(const QString &number) {
     if (const auto stored = m_store.accountOf(number)) return stored;
-    if (m_store.addAccount(number, {{"Name", "Auto Created During Cards Import"}}, {{"StatCode", "00"}}))
-        return number;
+    if (m_store.addAccount(number, {{"Name", AutoCreated}}, {{"StatCode", "00"}})) return number;
     m_job.log(QString("Error %1 (Another account has this number) when creating account during import card "
                       "from: %2, AcctNum: %3")
                   .arg(QString::number(ErrorNumber::DuplicateKey), m_job.file(), number));

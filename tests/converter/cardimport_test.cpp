@@ -74,6 +74,18 @@ TEST_F(CardImports, ReadTheLettersOfATextFile) {
     EXPECT_TRUE(db.log().contains("bc012, record: 1001/00000000//0/"));
 }
 
+TEST_F(CardImports, LeaveAnAccountTheNameThatItHas) {
+    sql("UPDATE Account SET Name = 'City of Riverton', ShortName = 'CITY WORKS' WHERE AcctNum = '100200'");
+    importText(
+        "abcn/\n"
+        "7001/00000000/0042//\n"
+        "0100/00000100/0000/CITY WORK/\n"
+        "0200/00000100/0000/HARBOR/\n"
+        "0042/00000100/0000/FARM/\n");
+    EXPECT_EQ(db.row("SELECT AcctNum, Name, ShortName FROM Account ORDER BY AcctNum"),
+              "0042|FARM|FARM\n100200|City of Riverton|CITY WORKS\n100300|HARBOR|HARBOR");
+}
+
 TEST_F(CardImports, GiveNoStatusToAnAccountWithAnotherSystemNumber) {
     sql("INSERT INTO Account (AcctNum, Qul2Acct) VALUES ('0060', '0300')");
     sql("INSERT INTO AccountCard (AcctNum, StatCode) VALUES ('0060', '00')");
