@@ -186,11 +186,7 @@ void CardUpdateBuilder::clearFlags(bool keepsDeletions) {
     };
     const QString unflag =
         R"("Update" = FALSE, Modified = FALSE, "New" = FALSE WHERE )" + isFlagged(m_settings);
-    const QString unflagAccounts = "UPDATE AccountCard SET Deleted = FALSE, " + unflag;
-    if (m_settings.UseAcctsOnSys)
-        forUnchanged(&CardUpdate::accounts, unflagAccounts + " AND");
-    else
-        db.execute(unflagAccounts);
+    forUnchanged(&CardUpdate::accounts, "UPDATE AccountCard SET Deleted = FALSE, " + unflag + " AND");
     forUnchanged(&CardUpdate::cards, "UPDATE Card SET " + unflag + " AND");
     forUnchanged(&CardUpdate::deletedCards, "DELETE FROM CardDeleted WHERE");
     // A card that has been made anew needs no deletion any more: a resend replaces the old one.

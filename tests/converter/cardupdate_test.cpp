@@ -134,6 +134,17 @@ TEST_F(CardUpdateFiles, KeepsTheFlagsOfWhatChangesMeanwhile) {
     EXPECT_EQ(outline("021"), "C1001:00 C1002:00 C1002:10 C1003:00 C3001:10 C3002:10 C3003:10 D1004:00");
 }
 
+TEST_F(CardUpdateFiles, AnAccountsLockWaitsUntilAccountsAreSent) {
+    sql("UPDATE AccountCard SET StatCode = '01', \"Update\" = TRUE WHERE AcctNum = '100200'");
+    flag("1001");
+    sql("UPDATE SystemSettings SET UseAcctsOnSys = FALSE");
+    EXPECT_EQ(build(), 0);
+    EXPECT_EQ(outline(), "C1001:00");
+    sql("UPDATE SystemSettings SET UseAcctsOnSys = TRUE");
+    EXPECT_EQ(build(), 0);
+    EXPECT_EQ(outline(), "C1001:00 C0100:10");
+}
+
 TEST_F(CardUpdateFiles, ClearsNothingUnlessEverySiteHasItsLines) {
     flag("1001");
     sql("UPDATE Account SET Qul2Acct = '12' WHERE AcctNum = '100200'");
