@@ -1,7 +1,16 @@
 #include "systemsettings.h"
 
 namespace {
-constexpr std::pair<const char *, bool SystemSettings::*> flags[] = {
+using Flag = std::pair<const char *, bool SystemSettings::*>;
+
+constexpr Flag notOffered[] = {
+    {"AutoPin", &SystemSettings::AutoPin},
+    {"UpdateCards", &SystemSettings::UpdateCards},
+    {"UpdateAnyModifiedCard", &SystemSettings::UpdateAnyModifiedCard},
+    {"R410CrdUsedInQul2", &SystemSettings::R410CrdUsedInQul2},
+};
+
+constexpr Flag flags[] = {
     {"Any6100s", &SystemSettings::Any6100s},
     {"AnyMulti", &SystemSettings::AnyMulti},
     {"AnyBank", &SystemSettings::AnyBank},
@@ -25,12 +34,8 @@ constexpr std::pair<const char *, bool SystemSettings::*> flags[] = {
     {"UsePrevReportParams", &SystemSettings::UsePrevReportParams},
     {"CalcMPG", &SystemSettings::CalcMPG},
     {"LogCom", &SystemSettings::LogCom},
-    {"AutoPin", &SystemSettings::AutoPin},
-    {"UpdateCards", &SystemSettings::UpdateCards},
-    {"UpdateAnyModifiedCard", &SystemSettings::UpdateAnyModifiedCard},
-    {"R410CrdUsedInQul2", &SystemSettings::R410CrdUsedInQul2},
 };
-}
+}  // namespace
 
 int SystemSettings::filesToKeep() const {
     return std::max(0, Days2SaveTrans.trimmed().toInt());
@@ -40,6 +45,7 @@ SystemSettings GetSystemSettings(const Database &db) {
     SystemSettings settings;
     for (const Row &row : db.read("SELECT * FROM SystemSettings LIMIT 1")) {
         for (const auto &[column, flag] : flags) settings.*flag = row[column].toBool();
+        for (const auto &[column, flag] : notOffered) settings.*flag = row[column].toBool();
         settings.Corvanetime = row["Corvanetime"].toDateTime();
         settings.Days2SaveTrans = row["Days2SaveTrans"].toString();
     }

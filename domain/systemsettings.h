@@ -11,7 +11,7 @@ struct SystemSettings {
     bool AnyR410 = false;
     bool DADIDEV = false;
 
-    // Not offered in the console.
+    // Not offered in the console, which leaves them as they are stored.
     bool AutoPin = false;
     bool UpdateCards = false;
     bool UpdateAnyModifiedCard = false;

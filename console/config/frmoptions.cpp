@@ -234,7 +234,6 @@ bool frmOptions::SaveTheForm() {
 void frmOptions::saveInDatabase() {
     SystemSettings settings = *m_settings;
     for (const Flag &flag : m_flags) settings.*flag.setting = flag.box->isChecked();
-    settings.R410CrdUsedInQul2 = false;
     settings.Days2SaveTrans = m_filesToKeep->text();
 
     Transaction saving(m_db);

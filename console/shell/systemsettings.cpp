@@ -17,11 +17,8 @@ void InitSystemSettings() {
 }
 
 void SaveSystemSettings() {
-    showErrors("frmMain/SaveSystemSettings", [] {
-        SystemSettings settings = SystemSettingsFlags;
-        settings.R410CrdUsedInQul2 = false;
-        storeSystemSettings(gWorkspace->open(gDBPath), settings);
-    });
+    showErrors("frmMain/SaveSystemSettings",
+               [] { storeSystemSettings(gWorkspace->open(gDBPath), SystemSettingsFlags); });
 }
 
 void CleanTheDeletedCardTable() {

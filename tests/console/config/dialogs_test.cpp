@@ -46,6 +46,7 @@ TEST_F(Options, TheUseOfR410CardsInQuill2IsStoredAloneAlsoWithoutARow) {
 }
 
 TEST_F(Options, StoresEverythingOrNothing) {
+    db.execute("UPDATE SystemSettings SET UpdateAnyModifiedCard = TRUE");  // which is no choice here
     open<frmOptions>(db, settings, registry, nullptr);
     EXPECT_FALSE(enabled("CmdApply"));
     press("chkUOM");
@@ -59,8 +60,8 @@ TEST_F(Options, StoresEverythingOrNothing) {
     enter("txtFrequency", ".");
     const auto stored = [&] {
         return rows(
-            "SELECT UOM, Days2SaveTrans, CompanyName, ConfirmRecordDeletion FROM SystemSettings, "
-            "UserStrings");
+            "SELECT UOM, Days2SaveTrans, CompanyName, ConfirmRecordDeletion, UpdateAnyModifiedCard"
+            " FROM SystemSettings, UserStrings");
     };
     press("cmdOK");
     EXPECT_TRUE(wasTold("\"Backup Frequency\" takes a whole number"));
@@ -69,14 +70,14 @@ TEST_F(Options, StoresEverythingOrNothing) {
     press("cmdOK");
     EXPECT_TRUE(wasTold("error occurred"));
     EXPECT_TRUE(form->isVisible());
-    EXPECT_EQ(stored(), "1|30|Your Company|1");
+    EXPECT_EQ(stored(), "1|30|Your Company|1|1");
     EXPECT_TRUE(settings.UOM);
     EXPECT_EQ(registry.AssignBkpFrequency + RegistryInfo::load().AssignBkpFrequency, 0);
 
     db.execute("DROP TRIGGER refusal");
     press("CmdApply");
     EXPECT_FALSE(enabled("CmdApply"));
-    EXPECT_EQ(stored(), "0|150|Acme|1");
+    EXPECT_EQ(stored(), "0|150|Acme|1|1");
     EXPECT_FALSE(settings.UOM);
     EXPECT_EQ(RegistryInfo::load().AssignBkpFrequency, 7);
     EXPECT_EQ(RegistryInfo::load().AssignCurModemString, "AT&FE0V1X4S7=120&C1");

@@ -31,7 +31,10 @@ protected:
 }  // namespace
 
 TEST_F(SystemSettingsTest, ReadsBackWhatItWrote) {
-    db.execute("UPDATE SystemSettings SET AutoPin = TRUE, UpdateCards = TRUE");
+    const char *notOffered = "AutoPin AND UpdateCards AND UpdateAnyModifiedCard AND R410CrdUsedInQul2";
+    db.execute(
+        "UPDATE SystemSettings SET AutoPin = TRUE, UpdateCards = TRUE, UpdateAnyModifiedCard = TRUE,"
+        " R410CrdUsedInQul2 = TRUE");
     InitSystemSettings();
     EXPECT_TRUE(SystemSettingsFlags.UOM);
     EXPECT_EQ(SystemSettingsFlags.Days2SaveTrans, "30");
@@ -42,7 +45,7 @@ TEST_F(SystemSettingsTest, ReadsBackWhatItWrote) {
     SystemSettingsFlags.Days2SaveTrans.clear();
     SaveSystemSettings();
     EXPECT_TRUE(db.value("SELECT Days2SaveTrans FROM SystemSettings").isNull());
-    EXPECT_FALSE(db.value("SELECT AutoPin OR UpdateCards FROM SystemSettings").toBool());
+    EXPECT_TRUE(db.value(QString("SELECT %1 FROM SystemSettings").arg(notOffered)).toBool());
 
     SystemSettingsFlags = {};
     InitSystemSettings();

@@ -46,7 +46,7 @@ TEST_F(SitesTest, AddsASiteWithItsSettings) {
     EXPECT_EQ(value("SELECT Baud || ifnull(SitePhone, '') FROM SiteConnectInfo WHERE SiteID = '007'"),
               "9600");
     EXPECT_EQ(value("SELECT count(*) FROM SiteEmps"), 0);
-    EXPECT_EQ(value("SELECT AnyR410 || AutoPin FROM SystemSettings"), "10");
+    EXPECT_EQ(value("SELECT AnyR410 || AutoPin FROM SystemSettings"), "11");
 }
 
 TEST_F(SitesTest, DropsANewSite) {
