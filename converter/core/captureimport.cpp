@@ -146,16 +146,16 @@ bool CaptureImport::ParseSiteBlock(const QString &siteId) {
 /// From the current line to the end of the file.
 void CaptureImport::ParseR410Lines() {
     m_summary.type = ImportSummary::R410;
-    qsizetype length = 0;
+    qsizetype lengthBefore = 0;
     do {
         const QString line = m_reader.text();
         const auto record = SplitR410CaptureLine(line);
-        const bool cut = record && isCutShort(line, m_reader.isCut(), line.size() < length);
-        if (!record || cut) {
+        const bool isCutShort = m_reader.isCut() && line.size() < lengthBefore;  // though it can be split
+        if (!record || isCutShort) {
             m_site = {};  // unknown: the site stands at the end of the line
             throw failure(Text::UnrecognizedLine, line);
         }
-        length = line.size();
+        lengthBefore = line.size();
 
         if (record->siteId != m_site.id) enterSite(record->siteId);
         if (m_site.controller.family != ControllerType::R410)

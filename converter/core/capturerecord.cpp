@@ -171,23 +171,4 @@ std::optional<R410Record> SplitR410CaptureLine(const QString &line) {
                        isLong ? cut(61, 70) : cut(59, 64), QStringLiteral("R410")}};
 }
 
-bool isCutShort(const QString &r410Line, bool lacksLineEnd, bool followsLongerLine) {
-    if (r410Line.size() != shortLine) return false;
-    if (lacksLineEnd && followsLongerLine) return true;
-
-    // The total of a cut line is the rest of the price and the leading zeros of the real total.
-    const auto number = [&](int from, int to) { return digits(r410Line.mid(from - 1, to - from + 1)); };
-    const qint64 price = number(55, 58), total = number(59, 64);
-    if (price < 0 || total % 10'000 != 0) return false;
-    const double due = double(number(47, 54) * price) / 1e6;
-    for (const double unit : {100, 1000}) {
-        if (std::abs(double(total) / unit - due) < 0.02 + due / 100) return false;
-        // Read as the longer kind, the line ends in just the digits with which its total would begin.
-        const double longTotal = double(number(47, 54) * number(55, 59)) / 1e6 * unit;
-        if (lacksLineEnd && number(61, 66) == qint64(longTotal / 10'000)) return true;
-    }
-    // Some controllers leave the total at 0. Only a price with a leading zero makes that doubtful.
-    return total != 0 || (price < 1000 && (lacksLineEnd || followsLongerLine));
-}
-
 }  // namespace converter

@@ -55,8 +55,4 @@ struct R410Record {
 };
 std::optional<R410Record> SplitR410CaptureLine(const QString &line);  // nothing for any other line
 
-/// Whether a line that can be split is really a line of the longer kind that was cut short: then its price
-/// lacks a digit, and what looks like its site is a piece of the total.
-bool isCutShort(const QString &r410Line, bool lacksLineEnd, bool followsLongerLine);
-
 }  // namespace converter

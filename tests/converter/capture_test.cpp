@@ -250,26 +250,21 @@ TEST(CaptureImport, ReadsNoWrongAmountFromAFileCutShort) {
     }
 }
 
-/// The next poll ends the line of a cut file before it adds its own.
 TEST(CaptureImport, TellsACutRecordFromAWholeOneThatLooksLikeIt) {
     const QByteArray r410 = "26031208150312010010012001005000??????????0101", header = "7\r\n/bcdfhp\r\n",
                      record = "1/I/03122026/0815/1/1001/01/12500/||||||||///SERVICE";
-    // clang-format off
+    const QByteArray longLine = r410 + "00100000038590000038590003\r\n",
+                     withoutTotal = r410 + "00025000038500000003", preset = r410 + "00025000385901000003";
     const std::pair<QByteArray, bool> cases[] = {
-        {r410 + "00100000" "03859" "0" "000003", false},  // of a total of 385.90
-        {r410 + "00100000" "03859" "0" "000003\r\n", false},
-        {r410 + "00100000" "03850" "0" "000003", false},
-        {r410 + "00025000" "4000" "010000" "03", true},  // for exactly 100.00
-        {r410 + "00025000" "0385" "000000" "03\r\n", true},
-        {r410 + "00025000" "12500" "0" "000003", false},  // of 312.50, not at a price of 1.250
-        {r410 + "00010000" "1250" "000000" "03", true},
-        {r410 + "00018180" "5499" "010000" "03\r\n", true},  // a preset of 100.00, metered in hundredths
+        {longLine + longLine.left(66), false},
+        {longLine + withoutTotal + "\r\n", true},
+        {longLine + preset + "\r\n" + longLine, true},
+        {withoutTotal, true},
         {header + record, false},
         {header + record + "\r\n" + header + "***END***\r\n", false},
         {header + record + "\r\n***END***\r\n", true},
         {header + record + '/', true},
     };
-    // clang-format on
     for (const auto &[content, isWhole] : cases) {
         const FleetDatabase db;
         EXPECT_EQ(import(db, content).errNumber, isWhole ? 0 : 8501) << content.constData();
