@@ -50,15 +50,15 @@ CaptureLayout::CaptureLayout(const QString &header)
     const bool inOrder = a <= 0 && (b < 0 || b == a + 1) && (p < 0 || p == m_letters.size() - 1);
     // Digits in a header mean that a broken poll cut it short and the next site's line follows.
     if (!header.contains('/') || !inOrder || hasDigit(m_letters)) throw unrecognized(header);
-    m_shift = (a >= 0 ? 2 : 0) + (b >= 0 ? 1 : 0);
-    for (char letter = 'a'; letter <= 'z'; ++letter) m_fields[letter - 'a'] = findField(letter);
-}
 
-int CaptureLayout::findField(char letter) const {
-    const int index = int(m_letters.indexOf(letter));
-    if (index < 0) return -1;
-    if (letter == 'a') return index + 2;
-    return letter == 'b' ? index + 1 + m_shift : index + 2 + m_shift;
+    m_fields.fill(-1);
+    int next = 2;  // behind the sequence number and the type
+    for (const QChar letter : m_letters) {
+        const int index = letter.unicode() - 'a';
+        if (index >= 0 && index < int(m_fields.size()) && m_fields[index] < 0) m_fields[index] = next;
+        next += letter == 'a' ? 3 : letter == 'b' ? 2 : 1;  // three names; a date and a time
+    }
+    m_leastFields = next + 1;
 }
 
 TextEntry CaptureLayout::missing() const {

@@ -16,17 +16,15 @@ public:
     bool has(char letter) const { return field(letter) >= 0; }
     /// Where the fields of a letter from 'a' to 'z' begin; -1 without the letter.
     int field(char letter) const { return m_fields.at(letter - 'a'); }
-    int leastFields() const { return int(m_letters.size()) + m_shift + 3; }
+    int leastFields() const { return m_leastFields; }
     bool isHeader(const QStringList &line) const { return line.last() == m_letters && !m_letters.isEmpty(); }
     bool endsInMessage(const QStringList &line) const { return has('p') && line.size() == field('p') + 4; }
     TextEntry missing() const;  // tells the first letter that a complete record lacks, if any
 
 private:
-    int findField(char letter) const;
-
     QString m_letters;
     std::array<int, 26> m_fields;
-    int m_shift = 0;  // extra fields, of letters that stand for several
+    int m_leastFields;
 };
 
 /// A fuelling as the site controller recorded it.
