@@ -14,7 +14,8 @@ namespace converter {
 namespace {
 /// What a transaction takes over from its incomplete record in another form; the rest is copied.
 struct Completed {
-    Value date, pump, qty, ppg, transTotal, acctNum, basicAcctNum, odometer, badOd, odReason, mpg;
+    Value date, pump, qty, ppg, transTotal, acctNum, basicAcctNum, drvrName, vehcName;
+    Value odometer, badOd, odReason, mpg;
     Value networkTrans, importSource, importDate;
 };
 constexpr std::pair<const char *, Value Completed::*> completedFields[] = {
@@ -25,6 +26,8 @@ constexpr std::pair<const char *, Value Completed::*> completedFields[] = {
     {"TransTotal", &Completed::transTotal},
     {"AcctNum", &Completed::acctNum},
     {"BasicAcctNum", &Completed::basicAcctNum},
+    {"DrvrName", &Completed::drvrName},
+    {"VehcName", &Completed::vehcName},
     {"Odometer", &Completed::odometer},
     {"BadOd", &Completed::badOd},
     {"ODReason", &Completed::odReason},
@@ -81,6 +84,7 @@ private:
     };
     Account accountOf(const Row &row);
     QString reasonFor(const Row &row, bool network, const Account &account);
+    Value nameOf(const Value &recorded, const QString &card);
     bool checkOdometer(const Row &row, Completed &completed);  // True: the reading is one for the card
     void keep(const Row &row, const QString &reason);
 
@@ -117,8 +121,11 @@ ImportSummary::Kind IncompleteImport::MoveIncompleteRecord(const Row &row) {
     completed.qty = sale.qty;
     completed.ppg = sale.ppg;
     completed.transTotal = sale.transTotal;
-    if (!account.number.isEmpty()) completed.acctNum = account.number;
+    if (!account.number.isEmpty())
+        completed.acctNum = account.number == "?" ? '?' + account.given : account.number;
     completed.basicAcctNum = checking || !basicAcctNum.isEmpty() ? row["BasicAcctNum"] : row["AcctNum"];
+    completed.drvrName = network ? row["DrvrName"] : nameOf(row["DrvrName"], card1);
+    completed.vehcName = network ? row["VehcName"] : nameOf(row["VehcName"], card2);
     completed.networkTrans = network;
     completed.importSource = 'I' + row["ImportSource"].toString().left(1);
     completed.importDate = m_importDate;
@@ -166,6 +173,12 @@ QString IncompleteImport::reasonFor(const Row &row, bool network, const Account 
                         account.given);
 }
 
+/// The card's, where the site's controller records no names.
+Value IncompleteImport::nameOf(const Value &recorded, const QString &card) {
+    const Fleet::Card *known = m_fleet.card(card);
+    return recorded.isEmpty() && known && !known->shortName.isEmpty() ? known->shortName : recorded;
+}
+
 bool IncompleteImport::checkOdometer(const Row &row, Completed &completed) {
     QString reading = row["Odometer"].toString();
     completed.badOd = false;
@@ -182,6 +195,7 @@ bool IncompleteImport::checkOdometer(const Row &row, Completed &completed) {
         completed.odReason = EconomyReason::NoFuel;
         completed.mpg = {};
     }
+    // A reading without a reason doesn't count here: while the fuelling waited, the card has got later ones.
     const bool counts = !completed.odReason.isNull() && completed.odReason.toInt() != EconomyReason::NoFuel;
     return counts && !reading.isEmpty() && !completed.badOd.toBool();
 }

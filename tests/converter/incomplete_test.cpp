@@ -79,3 +79,24 @@ TEST(IncompleteImport, NamesTheRecordThatStopsItAndTakesNothingFromADuplicate) {
               "The product 99 is none of the products 01 to 32.\n"
               "Incomplete transaction 41 of site 007, 2026-03-12 08:15:00, card 3001");
 }
+
+TEST(IncompleteImport, StoresWhatTheFirstImportWouldHave) {
+    const QByteArray poll =
+        "7\r\n/bcodefh\r\n1/I/03122026/0815/41/0077/1001/2077/01/12500/x\r\n"
+        "2/I/03122026/0816/42/0200/1001/2077/01/12500/x\r\n***END***\r\n"
+        "7\r\n/abcdefh\r\n3/I/ACME/JO/VAN/03122026/0817/43/1001/2077/01/12500/x\r\n";
+    const QString addCard =
+        "INSERT INTO Card (CardNumber, CardType, AcctNum, ShortName) VALUES ('2077', 'V', '100200', 'VAN 7')";
+    const FleetDatabase atOnce, later;
+    for (const FleetDatabase *db : {&atOnce, &later})
+        db->open().execute("UPDATE SystemSettings SET UseAcctsOnSys = TRUE");
+    atOnce.open().execute(addCard);
+    Progress progress;
+    for (const FleetDatabase *db : {&atOnce, &later})
+        EXPECT_EQ(ImportTransactions(db->job(db->write("r7300.trn", poll)), progress).errText, "");
+    later.open().execute(addCard);
+    EXPECT_EQ(importAgain(later).errText, "");
+    const QString stored = "SELECT AcctNum, AcctName, DrvrName, VehcName FROM Transactions ORDER BY TransNum";
+    EXPECT_EQ(atOnce.row(stored), "?0077||A RIVERA|VAN 7\n100300||A RIVERA|VAN 7\n100200|ACME|JO|VAN");
+    EXPECT_EQ(later.row(stored), atOnce.row(stored));
+}
