@@ -41,11 +41,15 @@ bool awaitsArchiving(const Database &main, QDate firstDay, QDate lastDay) {
     });
 }
 
+Error archiveIsMissing(const Database &main) {
+    const QString lastDay = lastArchiveDate(main).toString("MM/dd/yyyy");
+    return Error(ErrorNumber::DatabaseNotFound,
+                 text(domain::Text::ArchiveIsMissing).arg(lastDay, archivePath(main.path())));
+}
+
 std::optional<Database> openArchive(Workspace &workspace, const Database &main, Workspace::Access access) {
     const QString path = archivePath(main.path());
     if (fileExists(path)) return workspace.open(path, access);
-    const QDate archived = lastArchiveDate(main);
-    if (!archived.isValid()) return {};
-    throw Error(ErrorNumber::DatabaseNotFound,
-                text(domain::Text::ArchiveIsMissing).arg(archived.toString("MM/dd/yyyy"), path));
+    if (!lastArchiveDate(main).isValid()) return {};
+    throw archiveIsMissing(main);
 }

@@ -29,6 +29,8 @@ void setLastArchiveDate(const Database &main, QDate day);
 /// interrupted archiving has left, or that were entered late. Without a day that end is open.
 bool awaitsArchiving(const Database &main, QDate firstDay = {}, QDate lastDay = {});
 
-/// The archive; none where nothing was ever archived. DatabaseNotFound where it should exist and doesn't.
+Error archiveIsMissing(const Database &main);  // DatabaseNotFound, with the way out for the operator
+
+/// The archive; none where nothing was ever archived. An Error where it should exist and doesn't.
 std::optional<Database> openArchive(Workspace &workspace, const Database &main,
                                     Workspace::Access access = Workspace::ReadWrite);

@@ -9,7 +9,11 @@ namespace converter {
 ArchivedRows::ArchivedRows(const ImportJob &job, const Database &main) {
     main.value("SELECT 1");  // takes the lock
     const QString path = archivePath(job.database());
-    if (!fileExists(path)) return;
+    if (!fileExists(path)) {
+        m_lastMissingDay = lastArchiveDate(main);
+        if (m_lastMissingDay.isValid()) m_missing = archiveIsMissing(main);
+        return;
+    }
     m_archive = Workspace().open(path, Workspace::ReadOnly);
     m_reading.emplace(m_archive);
     const Schema schema(m_archive);
@@ -18,22 +22,30 @@ ArchivedRows::ArchivedRows(const ImportJob &job, const Database &main) {
     m_hasDeliveries = schema.hasTable("SiteTankDeliveries");
 }
 
+void ArchivedRows::requireFor(const Moment &date) const {
+    if (m_missing && date.date <= m_lastMissingDay) throw MissingArchive(*m_missing, date);
+}
+
 Value ArchivedRows::lastFuellingDate() const {
+    if (m_missing) return Moment{m_lastMissingDay, QTime(23, 59)};
     return m_hasFuellings ? m_archive.value("SELECT max(Date) FROM Transactions") : Value();
 }
 
 bool ArchivedRows::hasFuelling(const Value &siteId, const Value &date, const Value &transNum) const {
+    requireFor({date.toDate(), date.toTime()});
     constexpr auto find = "SELECT 1 FROM Transactions WHERE SiteID = ? AND Date = ? AND TransNum = ?";
     return m_hasFuellings && !m_archive.value(find, siteId, date, transNum).isNull();
 }
 
 bool ArchivedRows::hasReading(const QString &siteId, const QString &tankId, const Moment &date) const {
+    requireFor(date);
     constexpr auto find =
         "SELECT 1 FROM SiteTankInventory WHERE SiteID = ? AND TankID = ? AND InventoryDate = ?";
     return m_hasReadings && !m_archive.value(find, siteId, tankId, date).isNull();
 }
 
 bool ArchivedRows::hasDelivery(const DeliveryKey &delivery) const {
+    requireFor(delivery.start);
     return m_hasDeliveries && delivery.isIn(m_archive);
 }
 

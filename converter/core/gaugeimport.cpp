@@ -147,6 +147,11 @@ std::optional<ImportSummary::Kind> GaugeImport::readEntry() {
         return {};
     } catch (const LoggedError &) {
         throw;
+    } catch (const MissingArchive &missing) {
+        m_job.log(QString("%1 of site %2, tank %3, %4 left out, because the archive is missing.")
+                      .arg(kind == "i201" ? "Reading" : "Delivery", m_siteId,
+                           QString::number(line.mid(14, 2).toInt()), Value(missing.date).toString()));
+        return Kind::Discarded;
     } catch (const Error &refusal) {
         const Error error = inPlainWords(refusal);
         m_job.log(QString("Exception occurred in TxtConverter.%1. %2%3 System Reports ID: %4; %5")

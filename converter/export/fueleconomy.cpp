@@ -350,8 +350,10 @@ void ClearMPGFields(const QString &database, const std::optional<Period> &period
 }
 
 void CalculateMPGFields(const QString &database, const std::optional<Period> &period, Progress &progress) {
+    Workspace workspace;
+    const Database db = workspace.open(database);
+    openArchive(workspace, db, Workspace::ReadOnly);  // fails if it is lost: distances begin in there
     if (!period) takeBackFollowers(database);
-    const Database db = Workspace().open(database);
     const QString isDue = QString("ODReason IS NULL AND ") + InPeriod;
     progress.start(
         db.valueWith("SELECT count(*) FROM Transactions WHERE " + isDue, bounds(period)).toLongLong());

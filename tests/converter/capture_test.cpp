@@ -74,6 +74,15 @@ TEST(CaptureImport, CountsWhatIsArchivedAsDuplicates) {
     EXPECT_TRUE(import(db, sample("r410.trn")).errText.contains("Arch Of HFW.mdb"));
 }
 
+TEST(CaptureImport, LeavesAFileOfArchivedDaysAloneWhileTheArchiveIsMissing) {
+    const FleetDatabase db;
+    db.loseArchive(QDate(2026, 3, 12));
+    EXPECT_EQ(import(db, sample("r410.trn")).errNumber, ErrorNumber::DatabaseNotFound);
+    EXPECT_EQ(db.rows(fuellings), QStringList());
+    EXPECT_EQ(import(db, longPoll(3)).errText, "");
+    EXPECT_EQ(db.rows(fuellings).size(), 3);
+}
+
 TEST(CaptureImport, SeesWhatIsArchivedWhileItWaitsForTheDatabase) {
     const FleetDatabase db;
     import(db, longPoll(3));

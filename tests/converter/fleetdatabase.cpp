@@ -101,6 +101,11 @@ void FleetDatabase::archive(const QString &table, const QString &condition) cons
     moving.commit();
 }
 
+void FleetDatabase::loseArchive(QDate lastDay) const {
+    setLastArchiveDate(open(), lastDay);
+    QFile::remove(archivePath(job().database()));
+}
+
 QString FleetDatabase::log() const {
     QFile file(m_folder.filePath("TextLog.Txt"));
     return file.open(QIODevice::ReadOnly) ? fromAnsi(file.readAll()) : QString();

@@ -18,6 +18,7 @@ public:
     QString log() const;
     /// Moves the rows of a table that meet the condition into the archive, which it makes.
     void archive(const QString &table, const QString &condition = "TRUE") const;
+    void loseArchive(QDate lastDay) const;               // which it had, and which goes up to that day
     void failCommitsAfter(const QString &change) const;  // as a trigger names it: "INSERT ON Card"
 
     /// The rows of a query, their fields separated by "|".

@@ -131,10 +131,12 @@ TEST_F(FuelEconomy, ReachesBackIntoTheArchive) {
     EXPECT_EQ(calculate(), 0);
     EXPECT_EQ(results(), "/0/0 20.0/600/0");
 
-    setLastArchiveDate(db.open(), QDate(2026, 3, 3));
-    QFile::remove(archivePath(db.job().database()));
+    db.loseArchive(QDate(2026, 3, 3));
     EXPECT_THROW(ClearMPGFields(db.job().database(), std::nullopt), Error);
     EXPECT_EQ(results(), "/0/0 20.0/600/0");
+    db.open().execute("UPDATE Transactions SET ODReason = NULL WHERE Odometer = ''");
+    EXPECT_EQ(calculate(), ErrorNumber::DatabaseNotFound);
+    EXPECT_EQ(results(), "/0/ 20.0/600/0");
 }
 
 TEST_F(FuelEconomy, RecalculatesAPeriodAgainstTheCardsEstimate) {

@@ -152,6 +152,19 @@ TEST(GaugeImport, StoresAManifoldGroupForItsMaster) {
     }
 }
 
+TEST(GaugeImport, LeavesOutArchivedDaysWhileTheArchiveIsMissing) {
+    const auto nextDay = [](QByteArray entry) { return entry.replace("260312", "260313"); };
+    const FleetDatabase db;
+    db.loseArchive(QDate(2026, 3, 12));
+    EXPECT_EQ(
+        import(db, block(reading + delivery + reconciled + nextDay(reading) + nextDay(delivery))).errText,
+        "");
+    EXPECT_EQ(db.row("SELECT InventoryDate, DeliveryDate FROM SiteTankInventory, SiteTankDeliveries"),
+              "2026-03-13 08:15:00|2026-03-13 08:30:00");
+    EXPECT_TRUE(db.log().contains("site 012, tank 2, 2026-03-12 08:15"));
+    EXPECT_TRUE(db.log().contains("site 012, tank 1, 2026-03-12 08:00"));
+}
+
 TEST(GaugeImport, LeavesNothingOfAFileThatItCantRead) {
     const struct {
         QByteArray content;

@@ -100,3 +100,17 @@ TEST(IncompleteImport, StoresWhatTheFirstImportWouldHave) {
     EXPECT_EQ(atOnce.row(stored), "?0077||A RIVERA|VAN 7\n100300||A RIVERA|VAN 7\n100200|ACME|JO|VAN");
     EXPECT_EQ(later.row(stored), atOnce.row(stored));
 }
+
+TEST(IncompleteImport, LeavesArchivedDaysAloneWhileTheArchiveIsMissing) {
+    const FleetDatabase db;
+    db.open().execute(
+        "INSERT INTO TransIncomplete (SiteID, TransNum, Date, Time, Card1, ProdId, Qty) VALUES"
+        " ('007', '41', '2026-03-13 08:15:00', '08:15:00', '1001', '01', 12.5),"
+        " ('007', '42', '2026-03-12 08:15:00', '08:15:00', '77', '01', 12.5)");
+    db.loseArchive(QDate(2026, 3, 12));
+    EXPECT_EQ(importAgain(db).errText, "");
+    EXPECT_EQ(db.row("SELECT TransNum FROM Transactions"), "41");
+    db.open().execute("UPDATE TransIncomplete SET Card1 = '1001'");
+    EXPECT_EQ(importAgain(db).errNumber, ErrorNumber::DatabaseNotFound);
+    EXPECT_EQ(db.row("SELECT TransNum FROM TransIncomplete"), "42");
+}
