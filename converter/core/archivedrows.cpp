@@ -31,10 +31,9 @@ Value ArchivedRows::lastFuellingDate() const {
     return m_hasFuellings ? m_archive.value("SELECT max(Date) FROM Transactions") : Value();
 }
 
-bool ArchivedRows::hasFuelling(const Value &siteId, const Value &date, const Value &transNum) const {
-    requireFor({date.toDate(), date.toTime()});
-    constexpr auto find = "SELECT 1 FROM Transactions WHERE SiteID = ? AND Date = ? AND TransNum = ?";
-    return m_hasFuellings && !m_archive.value(find, siteId, date, transNum).isNull();
+bool ArchivedRows::hasFuelling(const FuellingKey &fuelling) const {
+    requireFor({fuelling.date.toDate(), fuelling.date.toTime()});
+    return m_hasFuellings && fuelling.isIn(m_archive);
 }
 
 bool ArchivedRows::hasReading(const QString &siteId, const QString &tankId, const Moment &date) const {

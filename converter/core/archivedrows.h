@@ -1,6 +1,7 @@
 #pragma once
 
 #include "deliverykey.h"
+#include "fuellingkey.h"
 #include "importjob.h"
 
 namespace converter {
@@ -22,7 +23,7 @@ public:
     ArchivedRows(const ImportJob &job, const Database &main);  // an archive that can't be read is an Error
 
     Value lastFuellingDate() const;  // Null without any
-    bool hasFuelling(const Value &siteId, const Value &date, const Value &transNum) const;
+    bool hasFuelling(const FuellingKey &fuelling) const;
     bool hasReading(const QString &siteId, const QString &tankId, const Moment &date) const;
     bool hasDelivery(const DeliveryKey &delivery) const;
 

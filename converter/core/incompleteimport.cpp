@@ -138,7 +138,7 @@ ImportSummary::Kind IncompleteImport::MoveIncompleteRecord(const Row &row) {
     std::vector<Value> values;
     for (const auto &[name, value] : completedFields) values.push_back(completed.*value);
     values.push_back(row["rowid"]);
-    if (m_archived.hasFuelling(row["SiteID"], date, row["TransNum"]) || !m_db.executeWith(m_move, values)) {
+    if (m_archived.hasFuelling({row["SiteID"], date, row["TransNum"]}) || !m_db.executeWith(m_move, values)) {
         keep(row, text(Text::WouldDuplicate));
         return ImportSummary::Duplicate;
     }

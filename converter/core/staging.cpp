@@ -11,6 +11,10 @@ QString fieldNames() {
     for (const FuellingField &field : fuellingFields()) names << '"' + QString(field.name) + '"';
     return names.join(", ");
 }
+
+constexpr char ReadKeys[] =
+    "SELECT rowid, SiteID, Date, TransNum, iif(Reason IS NULL, NULL, Qty), TextRec FROM temp.Polled"
+    " WHERE rowid > ? AND rowid <= ? AND ";
 }  // namespace
 
 Staging::Staging(const Database &db) : m_db(db) {
@@ -51,17 +55,13 @@ void Staging::finish() {
 
 void Staging::moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &summary, Progress &progress) {
     constexpr qint64 step = 10'000;  // rows between two checks for a cancel
-    const QString fields = fieldNames();
-    const QString polled =
-        " (" + fields + ") SELECT " + fields + " FROM temp.Polled WHERE rowid > ? AND rowid <= ?";
+    const QString insert =
+        "INSERT INTO %1 (%2) SELECT %2 FROM temp.Polled WHERE rowid > ? AND rowid <= ? AND Reason IS ";
     const QString toTransactions =
-        "INSERT INTO Transactions" + polled + " AND Reason IS NULL ON CONFLICT DO NOTHING";
-    const QString toIncomplete =
-        "INSERT INTO TransIncomplete" + polled +
-        " AND Reason IS NOT NULL"
-        " AND NOT EXISTS (SELECT 1 FROM TransIncomplete WHERE TextRec = Polled.TextRec)"
-        " AND NOT EXISTS (SELECT 1 FROM Transactions"
-        " WHERE SiteID = Polled.SiteID AND Date = Polled.Date AND TransNum = Polled.TransNum)";
+        insert.arg("Transactions", fieldNames()) + "NULL ON CONFLICT DO NOTHING";
+    const QString toIncomplete = insert.arg("TransIncomplete", fieldNames()) +
+                                 "NOT NULL AND NOT EXISTS"
+                                 " (SELECT 1 FROM TransIncomplete WHERE TextRec = Polled.TextRec)";
     const qint64 before = progress.value(), rest = progress.maximum() - before;
     qint64 successful = 0, unsuccessful = 0;
     for (qint64 first = 0; first < m_rows; first += step) {
@@ -70,7 +70,10 @@ void Staging::moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &
         const qint64 added = m_db.execute(toTransactions, first, first + step);
         if (fleet) noteUses(*fleet, added);
         successful += added;
-        if (m_hasIncomplete) unsuccessful += m_db.execute(toIncomplete, first, first + step);
+        if (m_hasIncomplete) {
+            dropStoredIncomplete(first, first + step);
+            unsuccessful += m_db.execute(toIncomplete, first, first + step);
+        }
         progress.advance(before + rest * std::min(first + step, m_rows) / m_rows);
     }
     summary.count(ImportSummary::Successful, successful);
@@ -81,13 +84,21 @@ void Staging::moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &
 void Staging::dropArchived(const ArchivedRows &archived, qint64 after, qint64 last) {
     const Value lastDate = archived.lastFuellingDate();
     if (lastDate.isNull()) return;
-    QStringList rows;
-    for (const Row &row : m_db.read("SELECT rowid, SiteID, Date, TransNum FROM temp.Polled"
-                                    " WHERE rowid > ? AND rowid <= ? AND Date <= ?",
-                                    after, last, lastDate))
-        if (archived.hasFuelling(row[1], row[2], row[3])) rows += row[0].toString();
+    drop(m_db.read(QString(ReadKeys) + "Date <= ?", after, last, lastDate),
+         [&](const FuellingKey &fuelling) { return archived.hasFuelling(fuelling); });
+}
+
+void Staging::dropStoredIncomplete(qint64 after, qint64 last) {
+    drop(m_db.read(QString(ReadKeys) + "Reason IS NOT NULL", after, last),
+         [&](const FuellingKey &fuelling) { return fuelling.isIn(m_db); });
+}
+
+void Staging::drop(Rows rows, const std::function<bool(const FuellingKey &)> &isStored) {
+    QStringList stored;
+    for (const Row &row : rows)
+        if (isStored({row[1], row[2], row[3], row[4], row[5]})) stored += row[0].toString();
     m_db.execute("DELETE FROM temp.Polled WHERE rowid IN (SELECT value FROM json_each(?))",
-                 '[' + rows.join(',') + ']');
+                 '[' + stored.join(',') + ']');
 }
 
 /// Reads only the rows just added to Transactions (its last), so that a duplicate changes no card.

@@ -4,9 +4,12 @@
 #include "importsummary.h"
 #include "platform/system/progress.h"
 
+#include <functional>
+
 namespace converter {
 
 class ArchivedRows;
+struct FuellingKey;
 
 /// Keeps the fuellings of a run apart until its file is read to the end, so that others find the
 /// database locked only for the moment in which all of them move in.
@@ -25,6 +28,8 @@ public:
 
 private:
     void dropArchived(const ArchivedRows &archived, qint64 after, qint64 last);
+    void dropStoredIncomplete(qint64 after, qint64 last);
+    void drop(Rows rows, const std::function<bool(const FuellingKey &)> &isStored);
     void noteUses(Fleet &fleet, qint64 newRows) const;
 
     Database m_db;

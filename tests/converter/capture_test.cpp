@@ -83,6 +83,26 @@ TEST(CaptureImport, LeavesAFileOfArchivedDaysAloneWhileTheArchiveIsMissing) {
     EXPECT_EQ(db.rows(fuellings).size(), 3);
 }
 
+/// A controller that is replaced counts anew.
+TEST(CaptureImport, TellsAnIncompleteFuellingFromAnotherOfItsNumber) {
+    const auto poll = [](const char *card, const char *quantity) {
+        return QByteArray("7\r\n/bcdfh\r\n1/I/03122026/0815/41/") + card + "/01/" + quantity + "/x\r\n";
+    };
+    for (const auto &[change, quantity, waiting] :
+         {std::tuple("Qty = Qty", "12500", "0"),
+          {"Qty = Qty", "20000", "1"},
+          {"ManualFix = TRUE", "20000", "0"},
+          {"TextRec = '0071/I/03122026/0815/41/77/01/20000/x'", "20000", "0"}})
+        for (const bool isArchived : {false, true}) {
+            const FleetDatabase db;
+            import(db, poll("1001", "12500"));
+            db.open().execute(QString("UPDATE Transactions SET ") + change);
+            if (isArchived) db.archive("Transactions");
+            EXPECT_EQ(import(db, poll("77", quantity)).errText, "");
+            EXPECT_EQ(db.row("SELECT count(*) FROM TransIncomplete"), waiting) << change << isArchived;
+        }
+}
+
 TEST(CaptureImport, SeesWhatIsArchivedWhileItWaitsForTheDatabase) {
     const FleetDatabase db;
     import(db, longPoll(3));
