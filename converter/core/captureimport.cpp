@@ -63,6 +63,7 @@ private:
     const ProductFlags m_products;
     Fleet m_fleet;
     const FuellingRules m_rules;
+    const bool m_othersWait;  // in TransIncomplete
     Staging m_staging;
     ImportSummary m_summary;
     Moment m_importDate, m_pollDate;
@@ -80,6 +81,7 @@ CaptureImport::CaptureImport(const ImportJob &job, Progress &progress, LineReade
       m_products(db),
       m_fleet(db),
       m_rules{m_fleet, m_products, m_settings, job.IgnoreCardAccountChecking},
+      m_othersWait(!db.value("SELECT 1 FROM TransIncomplete LIMIT 1").isNull()),
       m_staging(db) {
     m_summary.type = captureType(job);
     m_importDate = momentOf(QDateTime::currentDateTime());
@@ -183,10 +185,10 @@ void CaptureImport::add(const CaptureLayout &layout, const QStringList &fields, 
         fuelling.importSource = source;
         fuelling.importDate = m_importDate;
         m_rules.apply(fuelling, layout, m_site.controller.code == SystemCode::R7300UserIds);
-        if (!fuelling.reason.isEmpty()) {
+        const bool isIncomplete = !fuelling.reason.isEmpty();
+        if (isIncomplete) fuelling.pollDate = m_pollDate;
+        if (isIncomplete || m_othersWait)
             fuelling.textRec = m_site.id + fields.join('/').replace('|', '/').replace('"', ' ');
-            fuelling.pollDate = m_pollDate;
-        }
         m_staging.add(fuelling);
     } else {
         m_summary.count(ImportSummary::Discarded);

@@ -22,7 +22,7 @@ struct Fuelling : CaptureRecord {
     bool networkTrans = false;
 
     QString reason;   // why it is incomplete; empty for a complete one
-    QString textRec;  // of an incomplete one, to find it again
+    QString textRec;  // the record as it came, to find it again
     Moment pollDate;
 };
 

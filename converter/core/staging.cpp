@@ -6,9 +6,10 @@
 namespace converter {
 
 namespace {
-QString fieldNames() {
+QString fieldNames(const char *except = "") {
     QStringList names;
-    for (const FuellingField &field : fuellingFields()) names << '"' + QString(field.name) + '"';
+    for (const FuellingField &field : fuellingFields())
+        if (qstrcmp(field.name, except) != 0) names << '"' + QString(field.name) + '"';
     return names.join(", ");
 }
 
@@ -23,7 +24,7 @@ Staging::Staging(const Database &db) : m_db(db) {
     m_db.execute("PRAGMA temp.journal_mode = MEMORY");
     m_db.execute("PRAGMA temp.secure_delete = OFF");  // or dropping the table would copy it into memory
     m_db.execute("CREATE TEMP TABLE Polled " + table.mid(table.indexOf('(')));
-    m_db.execute("CREATE UNIQUE INDEX temp.PolledRecord ON Polled (TextRec) WHERE TextRec IS NOT NULL");
+    m_db.execute("CREATE UNIQUE INDEX temp.PolledRecord ON Polled (TextRec) WHERE Reason IS NOT NULL");
 
     const QStringList marks(int(fuellingFields().size()), "?");
     m_insert = "INSERT INTO temp.Polled (" + fieldNames() + ") VALUES (" + marks.join(", ") +
@@ -58,12 +59,11 @@ void Staging::moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &
     const QString insert =
         "INSERT INTO %1 (%2) SELECT %2 FROM temp.Polled WHERE rowid > ? AND rowid <= ? AND Reason IS ";
     const QString toTransactions =
-        insert.arg("Transactions", fieldNames()) + "NULL ON CONFLICT DO NOTHING";
-    const QString toIncomplete = insert.arg("TransIncomplete", fieldNames()) +
-                                 "NOT NULL AND NOT EXISTS"
-                                 " (SELECT 1 FROM TransIncomplete WHERE TextRec = Polled.TextRec)";
+        insert.arg("Transactions", fieldNames("TextRec")) + "NULL ON CONFLICT DO NOTHING";
+    const QString toIncomplete = insert.arg("TransIncomplete", fieldNames()) + "NOT NULL";
     const qint64 before = progress.value(), rest = progress.maximum() - before;
     qint64 successful = 0, unsuccessful = 0;
+    dropWaiting();
     for (qint64 first = 0; first < m_rows; first += step) {
         if (progress.cancelRequested()) throw failure(Text::Cancelled);
         dropArchived(archived, first, first + step);
@@ -79,6 +79,18 @@ void Staging::moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &
     summary.count(ImportSummary::Successful, successful);
     summary.count(ImportSummary::Unsuccessful, unsuccessful);
     summary.count(ImportSummary::Duplicate, m_records - successful - unsuccessful);
+}
+
+/// What waits in TransIncomplete, with what the operator has mended in it, comes in from there only, even if
+/// its line is complete by now. The text of an R410's line may have changed with the numbers of its cards.
+void Staging::dropWaiting() {
+    constexpr auto waiting =
+        " SELECT Polled.rowid FROM temp.Polled CROSS JOIN TransIncomplete AS Waiting ON ";
+    m_db.execute(QString("DELETE FROM temp.Polled WHERE rowid IN (") + waiting +
+                 "Waiting.TextRec = Polled.TextRec UNION ALL" + waiting +
+                 "Waiting.SiteID = Polled.SiteID AND Waiting.Date = Polled.Date"
+                 " AND Waiting.TransNum = Polled.TransNum AND Waiting.Qty = Polled.Qty"
+                 " AND Waiting.TransNum <> '')");
 }
 
 void Staging::dropArchived(const ArchivedRows &archived, qint64 after, qint64 last) {

@@ -21,12 +21,13 @@ public:
 
     void add(const Fuelling &fuelling);
     void finish();  // nothing more comes
-    /// Within a transaction: moves the rows to Transactions or TransIncomplete, unless they stand there or in
-    /// the archive. The fleet, if any, learns of those that come into Transactions. Takes the progress from
-    /// where it stands to its end.
+    /// Within a transaction: moves the rows to Transactions or TransIncomplete, unless they stand in one of
+    /// the two or in the archive. The fleet, if any, learns of those that come into Transactions. Takes the
+    /// progress from where it stands to its end.
     void moveIn(const ArchivedRows &archived, Fleet *fleet, ImportSummary &summary, Progress &progress);
 
 private:
+    void dropWaiting();
     void dropArchived(const ArchivedRows &archived, qint64 after, qint64 last);
     void dropStoredIncomplete(qint64 after, qint64 last);
     void drop(Rows rows, const std::function<bool(const FuellingKey &)> &isStored);

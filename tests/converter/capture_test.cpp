@@ -103,6 +103,23 @@ TEST(CaptureImport, TellsAnIncompleteFuellingFromAnotherOfItsNumber) {
         }
 }
 
+TEST(CaptureImport, LeavesAWaitingFuellingToTheImportOfIncompleteOnes) {
+    const QByteArray r7300 = "7\r\n/bcdfh\r\n1/I/03122026/0815/41/0555/01/12500/x\r\n",
+                     r410 = "26031208150041010005552001005000??????????010100012500385900000003\r\n";
+    for (const auto &[poll, mended] :
+         {std::pair(r7300, "Qty = 13, TransNum = '42'"), {r410, "ManualFix = TRUE"}}) {
+        const FleetDatabase db;
+        db.open().execute("UPDATE SystemSettings SET R410CrdUsedInQul2 = TRUE");
+        db.open().execute("UPDATE Site SET R410NetworkNumber = '4321'");
+        import(db, poll);
+        db.open().execute(QString("UPDATE TransIncomplete SET ") + mended);
+        db.open().execute("INSERT INTO Card (CardNumber, AcctNum) VALUES ('0555', '100200')");
+        EXPECT_EQ(import(db, poll).errText, "");
+        EXPECT_EQ(db.row(lastSummary).section('|', 1), "1|0|0|1|0");
+        EXPECT_EQ(db.rows(fuellings).size(), 1);
+    }
+}
+
 TEST(CaptureImport, SeesWhatIsArchivedWhileItWaitsForTheDatabase) {
     const FleetDatabase db;
     import(db, longPoll(3));
