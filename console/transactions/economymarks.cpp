@@ -1,6 +1,7 @@
 #include "economymarks.h"
 
 #include "domain/economyreason.h"
+#include "domain/odometercard.h"
 
 namespace console {
 
@@ -15,12 +16,13 @@ bool isChanged(Recordset &transaction, const char *field) {
     return transaction[field].toString() != stored(transaction, field).toString();
 }
 
-/// The second card, unless there is none or the vehicle's was read first.
 Value odometerCard(const Database &db, const Value &first, const Value &second) {
-    const auto isVehicles = [&](const Value &card) {
-        return !db.value("SELECT 1 FROM Card WHERE CardNumber = ? AND CardType = 'V'", card).isNull();
+    const auto kind = [&](const Value &card) {
+        if (card.isEmpty()) return FuellingCard::None;
+        const Value isVehicles = db.value("SELECT CardType = 'V' FROM Card WHERE CardNumber = ?", card);
+        return isVehicles.toBool() ? FuellingCard::Vehicles : FuellingCard::Others;
     };
-    return second.isEmpty() || (isVehicles(first) && !isVehicles(second)) ? first : second;
+    return isOdometerOfFirstCard(kind(first), kind(second)) ? first : second;
 }
 
 enum Side { Earlier, Later };

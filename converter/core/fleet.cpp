@@ -1,5 +1,6 @@
 #include "fleet.h"
 
+#include "domain/odometercard.h"
 #include "numbers.h"
 
 #include <cmath>
@@ -54,12 +55,14 @@ Fleet::Account *Fleet::account(const QString &number) {
     return &account;
 }
 
-/// The card that stands for the vehicle: the second where it is on file, unless the vehicle's was read first.
+/// The card that the odometer entry belongs to, among those on file.
 Fleet::Card *Fleet::usedCard(const QString &card1, const QString &card2) {
     Card *first = find(card1), *second = find(card2);
-    const auto isVehicles = [](const Card *card) { return card && card->cardType == "V"; };
-    if (!second || (isVehicles(first) && !isVehicles(second))) return first;
-    return second;
+    const auto kind = [](const Card *card) {
+        if (!card) return FuellingCard::None;
+        return card->cardType == "V" ? FuellingCard::Vehicles : FuellingCard::Others;
+    };
+    return isOdometerOfFirstCard(kind(first), kind(second)) ? first : second;
 }
 
 QString Fleet::GetAcctNumByQul2Acct(const QString &qul2Acct) {

@@ -70,7 +70,8 @@ private:
         return &m_cards[key];
     }
 
-    /// Numbers are given out again, so a driver's card counts only under the name that the fuelling has kept.
+    /// The rule of isOdometerOfFirstCard(), where cards may have been deleted. Numbers are given out again,
+    /// so a driver's card counts only under the name that the fuelling has kept.
     static bool isVehicleFirst(const Card *first, const Card *second, const Row &row) {
         if (!first || (second && second->isVehicles)) return false;
         if (!second) return first->isVehicles || first->wasVehicles;

@@ -117,7 +117,7 @@ SELECT *,
            AND coalesce(FirstType, FirstTypeNow, 'S') = 'S' AS IsSingle
 FROM CardsPlaced;
 
--- The same with the card that the odometer belongs to.
+-- The same with the card that the odometer belongs to, as domain/odometercard.h has it.
 CREATE VIEW FuelingsWithOdometers AS
 SELECT *,
        iif(IsSingle, FirstCard, VehicleCard) AS OdometerCard,
