@@ -27,13 +27,15 @@ Value odometerCard(const Database &db, const Value &first, const Value &second) 
 
 enum Side { Earlier, Later };
 
-/// The statement for the nearest fuelling of card ?1 on one side of date ?2.
+/// The statement for the fuelling of card ?1 that is nearest to fuelling ?4 of site ?3 at date ?2, on one
+/// side of it or at the same date.
 QString makeDue(Side side) {
     return QString(
                "UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, ODReason = NULL"
                " WHERE ODReason NOT NULL AND rowid = (SELECT rowid FROM Transactions"
-               " WHERE (Card1 = ?1 OR Card2 = ?1) AND ifnull(ODReason, 0) IN (0, 5, 6) AND %1 LIMIT 1)")
-        .arg(side == Later ? "Date > ?2 ORDER BY Date" : "Date < ?2 ORDER BY Date DESC");
+               " WHERE (Card1 = ?1 OR Card2 = ?1) AND ifnull(ODReason, 0) IN (0, 5, 6)"
+               " AND NOT (Date = ?2 AND SiteID = ?3 AND TransNum = ?4) AND %1 LIMIT 1)")
+        .arg(side == Later ? "Date >= ?2 ORDER BY Date" : "Date <= ?2 AND Odometer <> '' ORDER BY Date DESC");
 }
 }  // namespace
 
@@ -52,7 +54,7 @@ void markForEconomy(Database db, Recordset &transaction) {
             .isNull();
     if (isFuel && isDoubted) {  // that is mended among the bad odometers; its fuel counts for the next one
         db.execute(makeDue(Later), odometerCard(db, transaction["Card1"], transaction["Card2"]),
-                   transaction["Date"]);
+                   transaction["Date"], transaction["SiteID"], transaction["TransNum"]);
         return;
     }
     transaction["BadOd"] = false;
@@ -63,10 +65,12 @@ void markForEconomy(Database db, Recordset &transaction) {
 
 void markNeighboursForEconomy(Database db, const Recordset &transaction) {
     const Value card = odometerCard(db, stored(transaction, "Card1"), stored(transaction, "Card2"));
-    const Value date = stored(transaction, "Date");
-    db.execute(makeDue(Later), card, date);
+    const Value date = stored(transaction, "Date"), site = stored(transaction, "SiteID"),
+                number = stored(transaction, "TransNum");
+    db.execute(makeDue(Later), card, date, site, number);
     // An earlier fuelling at the same odometer reading has passed its distance on to this one.
-    db.execute(makeDue(Earlier) + " AND Odometer = ?3", card, date, stored(transaction, "Odometer"));
+    db.execute(makeDue(Earlier) + " AND Odometer + 0 = ?5 + 0", card, date, site, number,
+               stored(transaction, "Odometer"));
 }
 
 }  // namespace console

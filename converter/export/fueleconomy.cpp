@@ -22,8 +22,9 @@ constexpr char TakeBack[] =
     "UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, ODReason = NULL"
     " WHERE ODReason IN (0, 5, 6) AND ";
 
-constexpr char Columns[] = "Date, Card1, Card2, DrvrName, VehcName, Odometer, Qty, BadOd, ODReason";
-enum Column { Date, Card1, Card2, Name1, Name2, Odometer, Qty, BadOd, ODReason, Id, IsDue };
+constexpr char Columns[] =
+    "Date, Card1, Card2, DrvrName, VehcName, Odometer, Qty, BadOd, ODReason, MilesTraveled";
+enum Column { Date, Card1, Card2, Name1, Name2, Odometer, Qty, BadOd, ODReason, Miles, Id, IsDue };
 
 QByteArrayView bytes(QUtf8StringView text) {
     return {text.data(), text.size()};
@@ -91,20 +92,39 @@ std::vector<Value> bounds(const std::optional<Period> &period) {
 
 /// What a later fuelling needs to know of an earlier one.
 struct Reading {
-    qint64 id = 0;  // 0 in the archive
+    qint64 id = 0;   // 0 in the archive
+    int minute = 0;  // counts the different dates
     double odometer = 0;
     double quantity = 0;
-    bool sound = false;  // it has an odometer entry, and the import found nothing wrong with it
+    bool sound = false;    // it has an odometer entry, and the import found nothing wrong with it
+    bool isFinal = false;  // its distance stands in the archive, where nothing changes any more
 };
 
-Reading readingOf(const Row &row) {
-    const int reason = int(row.number(ODReason));
-    const bool doubted =
-        row.number(BadOd) && !row.isNull(ODReason) && reason != UnfitEconomy && reason != RunsBackwards;
-    const QByteArrayView odometer = bytes(row.text(Odometer));
-    return {qint64(row.number(Id)), leadingNumber(odometer), row.number(Qty),
-            !odometer.isEmpty() && !doubted};
-}
+/// Makes the readings of rows that come in the order of their dates.
+class Readings {
+public:
+    Reading of(const Row &row) {
+        if (const QByteArrayView date = bytes(row.text(Date)); date != m_date) {
+            m_date = date.toByteArray();
+            ++m_minute;
+        }
+        const int reason = int(row.number(ODReason));
+        const bool doubted =
+            row.number(BadOd) && !row.isNull(ODReason) && reason != UnfitEconomy && reason != RunsBackwards;
+        const QByteArrayView odometer = bytes(row.text(Odometer));
+        const qint64 id = qint64(row.number(Id));
+        return {id,
+                m_minute,
+                leadingNumber(odometer),
+                row.number(Qty),
+                !odometer.isEmpty() && !doubted,
+                id == 0 && row.number(Miles) > 0};
+    }
+
+private:
+    QByteArray m_date;
+    int m_minute = 0;
+};
 
 /// The fuellings of the database and of its archive together, in the order of their dates.
 class Fuellings {
@@ -163,31 +183,39 @@ bool Fuellings::isAlsoInDatabase(const Row &archived) const {
     return !m_db.value(find, archived[SiteID], archived[Date], archived[TransNum]).isNull();
 }
 
-/// Follows a card from a fuelling that is due to the later ones whose figures depend on it.
-class Followers {
+/// Finds the calculated fuellings of a card whose figures depend on one that is due.
+class Neighbours {
 public:
     void beginAt(const Reading &due) {
         m_due = due.odometer;
         m_next.reset();
     }
 
-    /// Whether this fuelling depends on the due one: all do, up to those at the next sound odometer reading.
-    bool include(const Reading &reading) {
-        if (m_due && reading.sound && m_next && reading.odometer != *m_next) m_due.reset();
-        if (m_due && reading.sound && reading.odometer != *m_due) m_next = reading.odometer;
-        return m_due.has_value();
+    /// All later ones do, up to the next sound odometer reading and those of the same minute or reading. The
+    /// last one before the due one does if it has that reading too, as it has passed its distance on.
+    void collect(const Reading &reading, QStringList &stale) {
+        if (m_due && reading.sound && m_next && reading.odometer != m_next->odometer &&
+            reading.minute != m_next->minute)
+            m_due.reset();
+        if (m_due) {
+            if (reading.sound && reading.odometer != *m_due) m_next = reading;
+            if (reading.sound && m_last && m_last->odometer == reading.odometer)
+                stale += QString::number(m_last->id);
+            stale += QString::number(reading.id);
+        }
+        if (reading.sound) m_last = reading;
     }
 
 private:
-    std::optional<double> m_due, m_next;
+    std::optional<double> m_due;
+    std::optional<Reading> m_next, m_last;
 };
 
-/// A late receipt or a mended entry changes the distance of the vehicle's next fuelling, which is
-/// calculated already. That one becomes due too, before anything is calculated, so no cancel loses it.
+/// A late receipt or a mended entry changes the distances of the vehicle's fuellings around it, which are
+/// calculated already. They become due too, before anything is calculated, so no cancel loses them.
 /// A fuelling whose odometer the import doubts is never due, but its fuel counts: it is new as long as
 /// none that was stored after it is calculated.
-void takeBackFollowers(const QString &database) {
-    Database db = Workspace().open(database);
+void takeBackNeighbours(Database &db) {
     Value lastCalculated;
     qint64 newestCalculated = 0;
     for (const Row &row :
@@ -200,21 +228,22 @@ void takeBackFollowers(const QString &database) {
     const Value firstNew =
         db.value("SELECT min(Date) FROM Transactions NOT INDEXED WHERE ODReason IS NOT -1 AND " + isNew,
                  newestCalculated);
+    if (firstNew.isNull() || firstNew.toString() > lastCalculated.toString()) return;
 
-    ByCard<Followers> cards(db);
+    ByCard<Neighbours> cards(db);
+    Readings readings;
     QStringList stale;
-    for (const Row &row :
-         db.read(QString("SELECT %1, rowid, %2 FROM Transactions"
-                         " WHERE Date BETWEEN ?2 AND ?3 AND ODReason IS NOT -1 ORDER BY Date")
-                     .arg(Columns, isNew),
-                 newestCalculated, firstNew, lastCalculated)) {
-        const Reading reading = readingOf(row);
+    for (const Row &row : db.read(QString("SELECT %1, rowid, %2 FROM Transactions"
+                                          " WHERE Date <= ?2 AND ODReason IS NOT -1 ORDER BY Date")
+                                      .arg(Columns, isNew),
+                                  newestCalculated, lastCalculated)) {
+        const Reading reading = readings.of(row);
         const auto pair = cards.of(row);
         if (row.number(IsDue)) {
-            for (Followers *followers : {pair.person, pair.vehicle})
-                if (followers) followers->beginAt(reading);
-        } else if (Followers *own = pair.ofOdometer(); own && own->include(reading)) {
-            stale += QString::number(reading.id);
+            for (Neighbours *neighbours : {pair.person, pair.vehicle})
+                if (neighbours) neighbours->beginAt(reading);
+        } else if (Neighbours *own = pair.ofOdometer()) {
+            own->collect(reading, stale);
         }
     }
     if (stale.isEmpty()) return;
@@ -225,28 +254,44 @@ void takeBackFollowers(const QString &database) {
 class History {
 public:
     struct Stretch {
-        double odometer;      // at its start
+        Reading start;
         double quantity = 0;  // bought since
     };
 
-    /// Back to the last sound reading that differs from this one.
-    std::optional<Stretch> stretchTo(double odometer) const {
-        return m_last && m_last->odometer == odometer ? m_before : m_last;
+    /// Since the last sound reading that differs from this one. Fuellings of the same minute don't count as
+    /// before each other, unless they have the same reading.
+    std::optional<Stretch> stretchTo(const Reading &reading) const {
+        const bool isOfThisMinute = reading.minute == m_minute && !m_now.endsAt(reading.odometer);
+        return (isOfThisMinute ? m_beforeMinute : m_now).stretchTo(reading.odometer);
     }
-    const std::optional<Reading> &latest() const { return m_latest; }
+    const std::optional<Stretch> &last() const { return m_now.last; }
 
     void add(const Reading &reading) {
-        m_latest = reading;
-        if (m_last) m_last->quantity += reading.quantity;
-        if (m_before) m_before->quantity += reading.quantity;
-        if (!reading.sound) return;
-        m_before = stretchTo(reading.odometer);
-        m_last = Stretch{reading.odometer};
+        if (reading.minute != m_minute) m_beforeMinute = m_now;
+        m_minute = reading.minute;
+        m_now.add(reading);
     }
 
 private:
-    std::optional<Stretch> m_last, m_before;
-    std::optional<Reading> m_latest;
+    struct Past {
+        std::optional<Stretch> last, before;
+
+        bool endsAt(double odometer) const { return last && last->start.odometer == odometer; }
+        std::optional<Stretch> stretchTo(double odometer) const {
+            if (!endsAt(odometer)) return last;
+            return last->start.isFinal ? std::nullopt : before;
+        }
+        void add(const Reading &reading) {
+            if (last) last->quantity += reading.quantity;
+            if (before) before->quantity += reading.quantity;
+            if (!reading.sound || (endsAt(reading.odometer) && last->start.isFinal)) return;
+            before = stretchTo(reading.odometer);
+            last = Stretch{reading};
+        }
+    };
+
+    Past m_now, m_beforeMinute;
+    int m_minute = 0;
 };
 
 struct Economy {
@@ -268,30 +313,29 @@ public:
     void run(Fuellings &fuellings, Progress &progress);
 
 private:
+    struct Result {
+        Value odometer;  // that it was calculated from
+        Economy economy;
+    };
+
+    void take(const Row &row);
     Economy economyOf(const Reading &reading, const History &history, const Row &row);
-    void calculate(Reading &reading, const History *history, const Row &row);
-    void beginMoment(QByteArrayView date);
+    void settle(const Reading &previous, const Reading &next, bool isNextDue);
+    void store(qint64 id, const Result &result);
 
     Workspace m_writing;
     Database m_db;
     Fleet m_fleet;
     const bool m_checksEstimate;
     ByCard<History> m_cards;
-    QByteArray m_moment;
-    std::vector<std::pair<History *, Reading>> m_ofThisMoment;  // none counts as before another
+    Readings m_readings;
+    std::unordered_map<qint64, Result> m_waiting;  // for the vehicle's next reading
 };
 
-void Calculation::beginMoment(QByteArrayView date) {
-    if (date == m_moment) return;
-    m_moment = date.toByteArray();
-    for (const auto &[history, reading] : m_ofThisMoment) history->add(reading);
-    m_ofThisMoment.clear();
-}
-
 Economy Calculation::economyOf(const Reading &reading, const History &history, const Row &row) {
-    const auto stretch = history.stretchTo(reading.odometer);
+    const auto stretch = history.stretchTo(reading);
     if (!stretch) return {};
-    const double distance = std::nearbyint(reading.odometer) - std::nearbyint(stretch->odometer);
+    const double distance = std::nearbyint(reading.odometer) - std::nearbyint(stretch->start.odometer);
     if (distance < 0) return {.reason = row.text(Odometer).isEmpty() ? Calculated : RunsBackwards};
     if (distance == 0 || distance > std::numeric_limits<qint32>::max()) return {};
 
@@ -303,39 +347,58 @@ Economy Calculation::economyOf(const Reading &reading, const History &history, c
     return {float(mpg), qint64(distance)};
 }
 
-void Calculation::calculate(Reading &reading, const History *history, const Row &row) {
-    // A second fuelling at the same reading takes over the distance of the first.
-    if (history && history->latest() && history->latest()->odometer == reading.odometer)
-        m_db.execute("UPDATE Transactions SET MPG = NULL, MilesTraveled = 0 WHERE rowid = ?",
-                     history->latest()->id);
-
-    // An entry that the operator has corrected meanwhile waits for the next run.
+/// An entry that the operator has corrected meanwhile waits for the next run.
+void Calculation::store(qint64 id, const Result &result) {
     static const QString store =
         "UPDATE Transactions SET MPG = ?, MilesTraveled = ?, ODReason = ?%1"
         " WHERE rowid = ? AND ODReason IS NULL AND Odometer IS ?";
     static const QString plain = store.arg(""), flagging = store.arg(", BadOd = TRUE");
-    const Economy economy = history ? economyOf(reading, *history, row) : Economy();
-    const bool isBad = economy.reason != Calculated;
-    m_db.execute(isBad ? flagging : plain, economy.mpg, economy.distance, economy.reason, reading.id,
-                 row[Odometer]);
-    reading.sound = reading.sound && (isBad || !row.number(BadOd));
+    const Economy &economy = result.economy;
+    m_db.execute(economy.reason == Calculated ? plain : flagging, economy.mpg, economy.distance,
+                 economy.reason, id, result.odometer);
+}
+
+/// Once the vehicle's next reading is known, so is whether the previous fuelling keeps its distance: one at
+/// the same reading takes it over.
+void Calculation::settle(const Reading &previous, const Reading &next, bool isNextDue) {
+    const bool keepsDistance = previous.odometer != next.odometer;
+    if (const auto waiting = m_waiting.find(previous.id); waiting != m_waiting.end()) {
+        if (!keepsDistance) waiting->second.economy = {.reason = waiting->second.economy.reason};
+        store(previous.id, waiting->second);
+        m_waiting.erase(waiting);
+    } else if (!keepsDistance && isNextDue) {
+        m_db.execute("UPDATE Transactions SET MPG = NULL, MilesTraveled = 0 WHERE rowid = ?", previous.id);
+    }
+}
+
+void Calculation::take(const Row &row) {
+    Reading reading = m_readings.of(row);
+    const auto pair = m_cards.of(row);
+    const History *own = pair.ofOdometer();
+    const bool isDue = row.number(IsDue);
+    if (own && own->last() && reading.sound) settle(own->last()->start, reading, isDue);
+    if (isDue) {
+        Result result{row[Odometer], own ? economyOf(reading, *own, row) : Economy()};
+        reading.sound = reading.sound && (result.economy.reason != Calculated || !row.number(BadOd));
+        if (result.economy.distance > 0 && reading.sound)
+            m_waiting.emplace(reading.id, std::move(result));
+        else
+            store(reading.id, result);
+    }
+    for (History *history : {pair.person, pair.vehicle})
+        if (history && !row.text(Date).isEmpty()) history->add(reading);
 }
 
 void Calculation::run(Fuellings &fuellings, Progress &progress) {
     Turns turns(m_writing);
-    while (!progress.cancelRequested() && progress.value() < progress.maximum()) {
-        const Row *next = fuellings.next();
-        if (!next) break;
-        const Row &row = *next;
-        beginMoment(bytes(row.text(Date)));
-        Reading reading = readingOf(row);
-        const auto pair = m_cards.of(row);
-        if (row.number(IsDue)) {
-            calculate(reading, pair.ofOdometer(), row);
-            progress.advance(progress.value() + 1);
+    while (!progress.cancelRequested()) {
+        const Row *row = fuellings.next();
+        if (!row) {
+            for (const auto &[id, result] : m_waiting) store(id, result);
+            break;
         }
-        for (History *history : {pair.person, pair.vehicle})
-            if (history && !m_moment.isEmpty()) m_ofThisMoment.push_back({history, reading});
+        take(*row);
+        if (row->number(IsDue)) progress.advance(progress.value() + 1);
         turns.giveWay();
     }
     turns.finish();
@@ -346,15 +409,15 @@ void ClearMPGFields(const QString &database, const std::optional<Period> &period
     Workspace workspace;
     Database db = workspace.open(database);
     openArchive(workspace, db, Workspace::ReadOnly);  // fails if it is lost: figures could not be redone
-    if (period) takeBackFollowers(database);          // first: afterwards new and cleared rows look alike
+    if (period) takeBackNeighbours(db);               // first: afterwards new and cleared rows look alike
     db.executeWith(QString(TakeBack) + InPeriod, bounds(period));
 }
 
 void CalculateMPGFields(const QString &database, const std::optional<Period> &period, Progress &progress) {
     Workspace workspace;
-    const Database db = workspace.open(database);
+    Database db = workspace.open(database);
     openArchive(workspace, db, Workspace::ReadOnly);  // fails if it is lost: distances begin in there
-    if (!period) takeBackFollowers(database);
+    if (!period) takeBackNeighbours(db);
     const QString isDue = QString("ODReason IS NULL AND ") + InPeriod;
     progress.start(
         db.valueWith("SELECT count(*) FROM Transactions WHERE " + isDue, bounds(period)).toLongLong());

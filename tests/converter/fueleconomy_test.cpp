@@ -37,6 +37,17 @@ protected:
         return converter->CalculateMPG();
     }
 
+    QString recalculate(const std::optional<Period> &period = {}) const {
+        Progress progress;
+        ClearMPGFields(db.job().database(), period);
+        CalculateMPGFields(db.job().database(), period, progress);
+        return results();
+    }
+    /// With none but the fuellings of the days between the two.
+    static Period between(int before, int after) {
+        return {{QDate(2026, 3, before), QTime(12, 0)}, {QDate(2026, 3, after), QTime(0, 0)}};
+    }
+
     const FleetDatabase db;
 };
 
@@ -52,6 +63,12 @@ TEST_F(FuelEconomy, ReachesBackToTheLastUsableReading) {
         {"by date, not as stored", {fuelling(2, "1200", 10), start}, "20.0/200/0 /0/0"},
         {"the same reading twice",
          {start, fuelling(2, "1200", 10), fuelling(3, "1200", 15), fuelling(4, "1300", 10)},
+         "/0/0 /0/0 8.0/200/0 10.0/100/0"},
+        {"the same reading twice, with no entry between",
+         {start, fuelling(2, "1200", 10), fuelling(3, "", 10), fuelling(4, "1200", 5)},
+         "/0/0 /0/0 /0/0 8.0/200/0"},
+        {"the same reading at the same moment",
+         {start, fuelling(2, "1200", 10), fuelling(2, "1200", 15), fuelling(4, "1300", 10)},
          "/0/0 /0/0 8.0/200/0 10.0/100/0"},
         {"the same moment",
          {start, fuelling(2, "1200", 10), fuelling(2, "1300", 10)},
@@ -89,6 +106,12 @@ TEST_F(FuelEconomy, TakesAgainWhatFollowsALateOrMendedFuelling) {
         {"past no entry, and the same reading twice",
          {start, late, done(3, ""), done(4, "1400"), done(5, "1400"), done(6, "1500")},
          "//0 10.0/100/0 /0/0 /0/0 10.0/300/0 //0"},
+        {"at the moment and the reading of another",
+         {start, done(3, "1300"), done(4, "1400"), fuelling(3, "1300", 5)},
+         "//0 /0/0 10.0/100/0 20.0/300/0"},
+        {"between two at the same reading, which part",
+         {start, done(2, "1200"), done(4, "1200"), fuelling(3, "1150", 10)},
+         "//0 20.0/200/0 5.0/50/0 /0/6!"},
         {"behind one that the import doubts",
          {start, done(3, "1300"), done(4, "1400"), fuelling(2, "1111", 5, "1, 3")},
          "//0 20.0/300/0 //0 //3!"},
@@ -146,14 +169,22 @@ TEST_F(FuelEconomy, RecalculatesAPeriodAgainstTheCardsEstimate) {
     calculate();
     db.open().execute("UPDATE SystemSettings SET BadOd_EstMPG = TRUE");
     db.open().execute("UPDATE Card SET EstMPG = 18, MPGRange = 2");
-    const auto again = [&](const std::optional<Period> &period) {
-        Progress progress;
-        ClearMPGFields(db.job().database(), period);
-        CalculateMPGFields(db.job().database(), period, progress);
-        return results();
-    };
-    EXPECT_EQ(again(Period{{QDate(2026, 3, 2), QTime(0, 0)}, {QDate(2026, 3, 5), QTime(0, 0)}}),
-              "/0/0 10.0/100/0 /100/5! 20.0/200/0 10.0/100/0");
+    EXPECT_EQ(recalculate(between(2, 5)), "/0/0 10.0/100/0 /100/5! 20.0/200/0 10.0/100/0");
     db.open().execute("UPDATE Card SET EstMPG = 10");
-    EXPECT_EQ(again(std::nullopt), "/0/0 10.0/100/0 10.0/100/0 /200/5! 10.0/100/0");
+    EXPECT_EQ(recalculate(), "/0/0 10.0/100/0 10.0/100/0 /200/5! 10.0/100/0");
+}
+
+TEST_F(FuelEconomy, CountsADistanceOnceWhereARecalculationOrTheArchiveEndsBetweenEqualReadings) {
+    const QString start = fuelling(1, "1000", 9), first = fuelling(2, "1200", 10),
+                  second = fuelling(3, "1200", 15), next = fuelling(4, "1300", 5);
+    fill(QStringList{start, first, second}.join(','));
+    calculate();
+    EXPECT_EQ(recalculate(between(1, 3)), "/0/0 /0/0 8.0/200/0");
+
+    fill(QStringList{start, first}.join(','));
+    calculate();
+    db.archive("Transactions");
+    fill(QStringList{second, next}.join(','));
+    EXPECT_EQ(calculate(), 0);
+    EXPECT_EQ(results(), "/0/0 5.0/100/0") << "the second one's fuel counts for the next";
 }

@@ -296,13 +296,17 @@ TEST_F(Transactions, ADeletedFuellingMakesTheVehiclesNeighboursDue) {
     database().execute("DELETE FROM Transactions");
     database().execute(
         "INSERT INTO Transactions (SiteID, TransNum, Date, Card1, Card2, Odometer, ODReason)"
-        " SELECT '001', column1, '2026-03-0' || column1, column2, column3, column4, 0 FROM (VALUES"
-        " (1, '1001', '2001', '200'), (2, '2001', '1001', '200'), (3, '1001', '2002', '70'),"
-        " (4, '2001', NULL, '300'), (5, '1001', '2001', '400'))");
+        " SELECT '001', column1, '2026-03-0' || column2, column3, column4, column5, 0 FROM (VALUES"
+        " (1, 1, '1001', '2001', '200'), (2, 2, '1001', '2001', ''), (3, 3, '2001', '1001', '200'),"
+        " (4, 4, '1001', '2002', '70'), (5, 5, '2001', NULL, '300'), (6, 6, '1001', '2001', '400'),"
+        " (7, 6, '1001', '2001', '400'))");
     run(Command::mnuEditTrans);
-    choose(listed().split(' ').indexOf("2"));
-    click("transCmdDelete");
-    EXPECT_EQ(row("TransNum, ODReason", "Transactions ORDER BY Date"), "1||3|0|4||5|0");
+    for (const auto &[number, expected] :
+         {std::pair{"3", "1||2|0|4|0|5||6|0|7|0"}, {"7", "1||2|0|4|0|5||6|"}}) {
+        choose(listed().split(' ').indexOf(number));
+        click("transCmdDelete");
+        EXPECT_EQ(row("TransNum, ODReason", "Transactions ORDER BY Date"), expected);
+    }
 }
 
 TEST_F(Transactions, ABadOdometerIsCorrectedWhenItsModeIsLeft) {
