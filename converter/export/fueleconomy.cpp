@@ -23,8 +23,8 @@ constexpr char TakeBack[] =
     " WHERE ODReason IN (0, 5, 6) AND ";
 
 constexpr char Columns[] =
-    "Date, Card1, Card2, DrvrName, VehcName, Odometer, Qty, BadOd, ODReason, MilesTraveled";
-enum Column { Date, Card1, Card2, Name1, Name2, Odometer, Qty, BadOd, ODReason, Miles, Id, IsDue };
+    "Date, Card1, Card2, DrvrName, VehcName, Odometer, Qty, BadOd, ODReason, OdomMod, MilesTraveled";
+enum Column { Date, Card1, Card2, Name1, Name2, Odometer, Qty, BadOd, ODReason, OdomMod, Miles, Id, IsDue };
 
 QByteArrayView bytes(QUtf8StringView text) {
     return {text.data(), text.size()};
@@ -379,6 +379,7 @@ void Calculation::take(const Row &row) {
     if (own && own->last() && reading.sound) settle(own->last()->start, reading, isDue);
     if (isDue) {
         Result result{row[Odometer], own ? economyOf(reading, *own, row) : Economy()};
+        if (row.number(OdomMod)) result.economy.reason = Calculated;  // the operator has confirmed the entry
         reading.sound = reading.sound && (result.economy.reason != Calculated || !row.number(BadOd));
         if (result.economy.distance > 0 && reading.sound)
             m_waiting.emplace(reading.id, std::move(result));

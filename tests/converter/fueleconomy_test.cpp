@@ -188,3 +188,10 @@ TEST_F(FuelEconomy, CountsADistanceOnceWhereARecalculationOrTheArchiveEndsBetwee
     EXPECT_EQ(calculate(), 0);
     EXPECT_EQ(results(), "/0/0 5.0/100/0") << "the second one's fuel counts for the next";
 }
+
+TEST_F(FuelEconomy, FlagsNoEntryThatTheOperatorHasConfirmed) {
+    fill(QStringList{fuelling(1, "1000", 9), fuelling(2, "900", 10), fuelling(3, "950", 10)}.join(','));
+    db.open().execute("UPDATE Transactions SET OdomMod = TRUE WHERE Odometer = '900'");
+    EXPECT_EQ(calculate(), 0);
+    EXPECT_EQ(results(), "/0/0 /0/0 5.0/50/0");
+}
