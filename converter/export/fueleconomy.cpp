@@ -2,6 +2,7 @@
 
 #include "converter/core/fleet.h"
 #include "converter/core/messages.h"
+#include "converter/core/odometer.h"
 #include "domain/archive.h"
 #include "domain/economyreason.h"
 #include "domain/systemsettings.h"
@@ -18,6 +19,7 @@ namespace {
 using namespace EconomyReason;
 
 constexpr char InPeriod[] = "(?1 IS NULL OR (Date > ?1 AND Date < ?2))";
+constexpr char ProductCounts[] = "ProdId NOT IN (SELECT ProdId FROM Products WHERE NOT AffectsMPG)";
 constexpr char TakeBack[] =
     "UPDATE Transactions SET BadOd = BadOd AND ODReason = 0, ODReason = NULL"
     " WHERE ODReason IN (0, 5, 6) AND ";
@@ -404,14 +406,56 @@ void Calculation::run(Fuellings &fuellings, Progress &progress) {
     }
     turns.finish();
 }
+
+struct DoubtedEntry {
+    qint64 id;
+    int reason;
+};
+
+int doubtOf(QString odometer, const SystemSettings &settings) {
+    try {
+        return GetBadOdometerReason(odometer, settings);
+    } catch (const Error &) {  // it is no number, and counts as 0
+        return 0;
+    }
+}
+
+/// The import doubts no odometer entry of a product that doesn't count. Here that is made up for, except for
+/// what an operator has entered.
+std::vector<DoubtedEntry> doubtedOfCountingAgain(const Database &db, const std::optional<Period> &period) {
+    const SystemSettings settings = GetSystemSettings(db);
+    const QString countingAgain =
+        QString(
+            "SELECT rowid, Odometer FROM Transactions WHERE ODReason = -1 AND Odometer <> ''"
+            " AND NOT OdomMod AND NOT ManualEntry AND %1 AND %2")
+            .arg(ProductCounts, InPeriod);
+    std::vector<DoubtedEntry> doubted;
+    for (const Row &row : Rows(db, countingAgain, bounds(period)))
+        if (const int reason = doubtOf(row[1].toString(), settings); reason > 0)
+            doubted.push_back({row[0].toLongLong(), reason});
+    return doubted;
+}
 }  // namespace
 
 void ClearMPGFields(const QString &database, const std::optional<Period> &period) {
     Workspace workspace;
     Database db = workspace.open(database);
     openArchive(workspace, db, Workspace::ReadOnly);  // fails if it is lost: figures could not be redone
-    if (period) takeBackNeighbours(db);               // first: afterwards new and cleared rows look alike
+    Transaction together(workspace);
+    const std::vector<DoubtedEntry> doubted = doubtedOfCountingAgain(db, period);
+    db.executeWith(QString("UPDATE Transactions SET BadOd = FALSE, ODReason = NULL"
+                           " WHERE (ODReason IS -1) = (%1) AND %2")
+                       .arg(ProductCounts, InPeriod),
+                   bounds(period));
+    if (period) takeBackNeighbours(db);  // now: afterwards new and cleared rows look alike
+    db.executeWith(QString("UPDATE Transactions SET ODReason = -1, MPG = NULL, MilesTraveled = NULL"
+                           " WHERE ODReason IS NULL AND NOT (%1) AND %2")
+                       .arg(ProductCounts, InPeriod),
+                   bounds(period));
+    for (const auto &[id, reason] : doubted)
+        db.execute("UPDATE Transactions SET BadOd = TRUE, ODReason = ? WHERE rowid = ?", reason, id);
     db.executeWith(QString(TakeBack) + InPeriod, bounds(period));
+    together.commit();
 }
 
 void CalculateMPGFields(const QString &database, const std::optional<Period> &period, Progress &progress) {

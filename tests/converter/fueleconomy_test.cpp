@@ -195,3 +195,23 @@ TEST_F(FuelEconomy, FlagsNoEntryThatTheOperatorHasConfirmed) {
     EXPECT_EQ(calculate(), 0);
     EXPECT_EQ(results(), "/0/0 /0/0 5.0/50/0");
 }
+
+TEST_F(FuelEconomy, RecalculatesByThePresentSettingOfEachProduct) {
+    fill(QStringList{fuelling(1, "1000", 9), fuelling(2, "1100", 10), fuelling(3, "1111", 10),
+                     fuelling(4, "1200", 10), fuelling(5, "1300", 10)}
+             .join(','));
+    db.open().execute(
+        "UPDATE Transactions SET ProdId = CASE Odometer WHEN '1100' THEN '02' WHEN '1111' THEN '03'"
+        " WHEN '1200' THEN '03' ELSE '01' END");
+    db.open().execute("UPDATE Transactions SET ODReason = -1 WHERE ProdId = '03'");
+    db.open().execute("UPDATE SystemSettings SET BadOd_SameSeq = TRUE");
+    calculate();
+    EXPECT_EQ(results(), "/0/0 10.0/100/0 //-1 //-1 20.0/200/0");
+
+    db.open().execute("UPDATE Products SET AffectsMPG = (ProdId <> '02')");
+    calculate();
+    EXPECT_EQ(results(), "/0/0 10.0/100/0 //-1 //-1 20.0/200/0") << "before anybody asks for it";
+    EXPECT_EQ(recalculate(between(1, 5)), "/0/0 //-1 //3! 10.0/200/0 20.0/200/");
+    calculate();
+    EXPECT_EQ(results(), "/0/0 //-1 //3! 10.0/200/0 10.0/100/0") << "the one behind the period waited";
+}
