@@ -1,5 +1,9 @@
 #pragma once
 
+#include "platform/database/value.h"
+
+class Database;
+
 /// What stands in one of a fuelling's two card fields.
 enum class FuellingCard { None, Vehicles, Others };
 
@@ -10,3 +14,8 @@ constexpr bool isOdometerOfFirstCard(FuellingCard first, FuellingCard second) {
     using enum FuellingCard;
     return second == None || (first == Vehicles && second != Vehicles);
 }
+
+/// When an operator last typed the odometer reading of a card; Null if never. An import keeps that reading
+/// until a later fuelling has one.
+Value odometerTypedAt(const Database &db, const QString &cardNumber);
+void setOdometerTypedAt(const Database &db, const QString &cardNumber, const Moment &moment);

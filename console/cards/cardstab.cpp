@@ -4,6 +4,7 @@
 #include "console/accounts/accountrecords.h"
 #include "console/shell/common.h"
 #include "console/shell/systemsettings.h"
+#include "domain/odometercard.h"
 #include "platform/database/schema.h"
 #include "platform/forms/operation.h"
 #include "texts/console/cards.h"
@@ -176,9 +177,12 @@ bool CardsTab::store() {
 
     const bool isAdded = isNew();
     const std::vector<Value> held = controllerData(card);
+    const QString odometer = card["Odometer"].toString();
     fields().store(card);
     if (!isAdded && controllerData(card) != held) card["Modified"] = true;
     Transaction saving(context().workspace);
+    if (card["Odometer"].toString() != odometer)
+        setOdometerTypedAt(db(), card["CardNumber"].toString(), {QDate::currentDate(), QTime::currentTime()});
     if (isAdded) countNewCard(db(), *m_filter.account);
     source().save(&saving);
     emit news().cardsChanged();

@@ -1,5 +1,6 @@
 #include "fleet.h"
 
+#include "domain/archive.h"
 #include "domain/odometercard.h"
 #include "numbers.h"
 
@@ -39,6 +40,7 @@ Fleet::Card *Fleet::find(const QString &number) {
     card.shortName = row[2].toString().left(9);
     card.odometer = row[3].toString();
     card.lastDate = momentOf(row[4]);
+    card.lastReading = momentOf(odometerTypedAt(m_db, number));
     card.estMPG = row.isNull(5) ? NAN : row[5].toDouble();
     card.mpgRange = row.isNull(6) ? NAN : row[6].toDouble();
     return &card;
@@ -96,10 +98,34 @@ void Fleet::noteUse(const Use &use) {
 void Fleet::UpdateCardOdometer(const QString &odometer, const QString &card1, const QString &card2,
                                const Moment &date) {
     if (digits(odometer) <= 0 && odometer.toDouble() == 0) return;  // the first is much faster
+    learnReadingsSince(date);
     Card *card = usedCard(card1, card2);
-    if (!card || !isBefore(card->lastDate, date)) return;
+    if (!card || isBefore(date, card->lastReading)) return;
     card->odometer = odometer;
     card->odometerChanged = true;
+    if (date.date <= m_today) card->lastReading = date;
+}
+
+/// Sites are polled in any order. A fuelling dated in the future, by a clock that is wrong, counts as no
+/// later one, or its card would take no other reading until then.
+void Fleet::learnReadingsSince(const Moment &date) {
+    if (m_readingsKnownSince && !isBefore(date, *m_readingsKnownSince)) return;
+    const Value until = m_readingsKnownSince ? Value(*m_readingsKnownSince) : Value("9999");
+    m_readingsKnownSince = date;
+
+    const auto learnFrom = [&](const Database &db) {
+        for (const Row &row : db.read("SELECT Card1, Card2, Date FROM Transactions"
+                                      " WHERE Date >= ? AND Date < min(?, ?) AND Odometer + 0 <> 0"
+                                      " AND NOT BadOd AND ODReason IS NOT -1 ORDER BY Date",
+                                      date, until, m_today.addDays(1)))
+            if (Card *card = usedCard(row[0].toString(), row[1].toString());
+                card && isBefore(card->lastReading, momentOf(row[2])))
+                card->lastReading = momentOf(row[2]);
+    };
+    learnFrom(m_db);
+    if (date.date > lastArchiveDate(m_db)) return;
+    Workspace workspace;
+    if (const auto archive = openArchive(workspace, m_db, Workspace::ReadOnly)) learnFrom(*archive);
 }
 
 void Fleet::UpdateCardLastDate(const QString &number, const Moment &date) {

@@ -16,6 +16,7 @@ public:
         QString shortName;
         QString odometer;
         Moment lastDate;
+        Moment lastReading;  // of an operator or a stored fuelling, as far as needed
         double estMPG = 0;
         double mpgRange = 0;
         bool odometerChanged = false;
@@ -62,11 +63,14 @@ private:
     Card *find(const QString &number);
     Card *usedCard(const QString &card1, const QString &card2);
     Account *account(const QString &number);
+    void learnReadingsSince(const Moment &date);
 
     Database m_db;
+    const QDate m_today = QDate::currentDate();
     std::unordered_map<QString, Card> m_cards;
     std::unordered_map<QString, Account> m_accounts;
     std::unordered_map<QString, QString> m_qul2Accounts;
+    std::optional<Moment> m_readingsKnownSince;
 };
 
 }  // namespace converter

@@ -195,9 +195,8 @@ bool IncompleteImport::checkOdometer(const Row &row, Completed &completed) {
         completed.odReason = EconomyReason::NoFuel;
         completed.mpg = {};
     }
-    // A reading without a reason doesn't count here: while the fuelling waited, the card has got later ones.
-    const bool counts = !completed.odReason.isNull() && completed.odReason.toInt() != EconomyReason::NoFuel;
-    return counts && !reading.isEmpty() && !completed.badOd.toBool();
+    return !reading.isEmpty() && !completed.badOd.toBool() &&
+           completed.odReason.toInt() != EconomyReason::NoFuel;
 }
 
 void IncompleteImport::keep(const Row &row, const QString &reason) {

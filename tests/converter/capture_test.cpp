@@ -1,5 +1,6 @@
 #include "domain/archive.h"
 #include "domain/exchangefiles.h"
+#include "domain/odometercard.h"
 #include "fleetdatabase.h"
 #include "platform/database/bulk.h"
 #include "platform/system/files.h"
@@ -47,7 +48,7 @@ TEST(CaptureImport, BringsInADayOfEverySite) {
               "012|1|7.739|25.53\n"
               "021|1|18.864|62.23");
     EXPECT_EQ(db.row("SELECT min(Odometer), max(LastDate) FROM Card WHERE CardNumber = '2001'"),
-              "187573|2026-03-12");
+              "186576|2026-03-12");
 
     // Once more, as after a crash behind the last step: nothing stands twice.
     EXPECT_EQ(import(db, sample("r7300.trn")).errNumber, 0);
@@ -276,6 +277,33 @@ TEST(CaptureImport, LetsNoDuplicateChangeItsCard) {
     db.open().execute("UPDATE Card SET Odometer = NULL, LastDate = NULL");  // given to another vehicle
     import(db, header + morning);
     EXPECT_EQ(db.row("SELECT Odometer, LastDate FROM Card WHERE CardNumber = '3001'"), "|");
+}
+
+TEST(CaptureImport, TakesAReadingForTheCardUnlessALaterFuellingHasOne) {
+    const FleetDatabase db;
+    int number = 0;
+    const auto odometerAfter = [&](const char *date, const char *reading) {
+        import(db, QString("7\r\n/bcdfhk\r\n%1/I/%2/%1/3001/01/12500/%3/x\r\n")
+                       .arg(++number)
+                       .arg(date, reading)
+                       .toLatin1());
+        return db.row("SELECT Odometer FROM Card WHERE CardNumber = '3001'");
+    };
+    EXPECT_EQ(odometerAfter("03122026/1815", "50400"), "50400");
+    EXPECT_EQ(odometerAfter("03122026/0815", "50100"), "50400") << "of another site";
+    EXPECT_EQ(odometerAfter("03142026/1200", ""), "50400");
+    EXPECT_EQ(odometerAfter("03132026/0815", "50500"), "50500") << "the later one has none";
+    EXPECT_EQ(odometerAfter("03122098/0815", "50600"), "50600");
+    EXPECT_EQ(odometerAfter("03152026/0815", "50700"), "50700") << "the clock of a site was wrong";
+
+    db.archive("Transactions");
+    setLastArchiveDate(db.open(), QDate(2026, 3, 15));
+    EXPECT_EQ(odometerAfter("03152026/0814", "50690"), "50700") << "the later one is archived";
+
+    db.open().execute("UPDATE Card SET Odometer = '5'");
+    setOdometerTypedAt(db.open(), "3001", {QDate(2026, 3, 16), QTime(14, 0, 30)});
+    EXPECT_EQ(odometerAfter("03162026/1300", "50900"), "5") << "as an operator has typed it meanwhile";
+    EXPECT_EQ(odometerAfter("03162026/1500", "15"), "15");
 }
 
 /// Whatever is left of a file gives the same amounts as the whole of it, or nothing.

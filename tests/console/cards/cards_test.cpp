@@ -1,4 +1,5 @@
 #include "console/cards/cardrecords.h"
+#include "domain/odometercard.h"
 #include "tests/console/accounts/fleetfixture.h"
 
 #include <QAction>
@@ -212,6 +213,10 @@ TEST_F(CardsTest, KeepsWhatAnImportStoresBesideAnEdit) {
     press("cardCmdAdd");
     EXPECT_EQ(value("SELECT Name || Odometer || Modified FROM Card WHERE CardNumber = '1001'"),
               "Tractor6200");
+    EXPECT_TRUE(odometerTypedAt(database(), "1001").isNull());
+    enter("cardTxtOdom", "5");
+    press("cardCmdAdd");
+    EXPECT_EQ(odometerTypedAt(database(), "1001").toDate(), QDate::currentDate());
 }
 
 TEST_F(CardsTest, CancelLeadsToTheAccounts) {
