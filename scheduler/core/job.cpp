@@ -22,6 +22,22 @@ std::vector<Site> sitesFor(Kind kind, const Database &db) {
     return sites;
 }
 
+QStringList reportNames(const Database &db) {
+    QStringList names;
+    for (const Row &row : db.read("SELECT RptName FROM CannedControl")) names += row[0].toString();
+    return names;
+}
+
+QStringList splitReports(const QString &parameters, const QStringList &names) {
+    QStringList reports;
+    for (const QString &part : parameters.split(','))
+        if (reports.isEmpty() || names.contains(part.section(';', 0, 0)))
+            reports += part;
+        else
+            reports.last() += ',' + part;
+    return reports;
+}
+
 /// A site that has gone from the database stays in the list, so that its failure is seen.
 static std::vector<Site> sitesOf(const KELTEvent &event, const Database &db) {
     const std::vector<Site> known = sitesFor(event.kind(), db);
@@ -49,6 +65,7 @@ std::variant<Job, Obstacle> prepareJob(const KELTEvent &event) {
     try {
         const Database db = Workspace().open(actualPath(event.MainDBPath));
         job.settings = GetSystemSettings(db);
+        if (event.kind() == Kind::Report) job.reports = splitReports(event.Parameters, reportNames(db));
         if (!worksOnSites(event.kind())) return job;
         job.sites = sitesOf(event, db);
     } catch (const Error &error) {

@@ -3,6 +3,7 @@
 #include "platform/forms/messages.h"
 #include "platform/system/component.h"
 #include "reports/criteria/cantallixinfo.h"
+#include "scheduler/core/job.h"
 #include "shared/logging.h"
 #include "texts/scheduler/editor.h"
 
@@ -46,6 +47,7 @@ ReportPage::ReportPage(const QString &errLogPath)
 
 void ReportPage::readDatabase(const Database &db) {
     m_databasePath = db.path();
+    m_names = reportNames(db);
     m_list->clear();
     for (const Row &row :
          db.read("SELECT RptName, NULL, GuiLink, MenuItem, CardFilter FROM CannedControl"
@@ -59,7 +61,7 @@ void ReportPage::readDatabase(const Database &db) {
 void ReportPage::load(const KELTEvent &event) {
     m_mpg->setChecked(event.Options.contains("MPG"));
     if (!event.Options.contains('C')) return;  // of reports that the user has defined
-    for (const QString &entry : event.Parameters.split(',')) {
+    for (const QString &entry : splitReports(event.Parameters, m_names)) {
         const QString name = entry.section(';', 0, 0);
         for (QTreeWidgetItem *report : m_list->findItems(name, Qt::MatchExactly)) {
             report->setText(Params, entry.mid(name.size()));

@@ -28,6 +28,7 @@ private:
 
     const QString m_errLogPath;
     QString m_databasePath;
+    QStringList m_names;  // of all its reports
     QTreeWidget *m_list;
     QPushButton *m_parameters;
     QCheckBox *m_mpg;

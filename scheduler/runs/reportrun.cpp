@@ -13,7 +13,7 @@ constexpr int NoReporterDatabase = 943;
 class KELTReportPrinter : public Run {
 public:
     explicit KELTReportPrinter(const Setting &setting)
-        : Run(setting, "PrintReportEvent"), m_reports(m_event.Parameters.split(',')), m_asked(setting.begun) {
+        : Run(setting, "PrintReportEvent"), m_reports(m_job.reports), m_asked(setting.begun) {
         QObject::connect(&m_services.reporter, &ReporterLink::replied, &m_ear,
                          [this](const ReporterReply &reply) { step([&] { receive(reply); }); });
     }

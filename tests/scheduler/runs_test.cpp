@@ -202,6 +202,7 @@ protected:
     Printing() {
         reporter.open("Skt_KELTTallix");
         runner.open("Tallix");
+        main().execute("INSERT INTO CannedControl (RptName) VALUES ('A'), ('B'), ('C')");
         QObject::connect(&reporter, &ReporterLink::replied, [this] { ++m_replies; });
     }
     int begin(const QString &reports, const QString &options = "C") {
@@ -232,9 +233,9 @@ private:
 }  // namespace
 
 TEST_F(Printing, AFailedReportLeavesTheOthersToBePrinted) {
-    const int id = begin("A;C;P;0*;9*,B;P,C", "C,MPG");
+    const int id = begin("A;C;P;M,1;M,1,B;P,C", "C,MPG");
     opens();
-    for (const auto &[asked, answer] : {std::pair("302;cA.vsr;C;P;0*;9*", "501;302"),
+    for (const auto &[asked, answer] : {std::pair("302;cA.vsr;C;P;M,1;M,1", "501;302"),
                                         {"302;cB.vsr;P", "502;942;cB.vsr"},
                                         {"302;cC.vsr", "501;302"}}) {
         EXPECT_EQ(request(), asked);

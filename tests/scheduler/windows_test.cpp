@@ -99,7 +99,7 @@ TEST_F(Windows, EachTypeComesBackAsItWasStored) {
         {Text::TypePollSite, "All Sites", "30,P,C"},
         {Text::TypeCardsBackup, "002,003", "YNNNNNNNNNNNNY"},
         {Text::TypeTankGauge, "003", "30"},
-        {Text::TypePrintReport, "Account List;C;P;0*;z*,Card List;C;P;1;2", "C,MPG"},
+        {Text::TypePrintReport, "Account List;C;P;M,1;M,1,Card List;C;P;1;2", "C,MPG"},
         {Text::TypeExport, exportAll, "kept"},
     };
     for (const auto &[kind, parameters, options] : cases) {
