@@ -80,10 +80,6 @@ QString KELTEvent::HFWDBName() const {
     return QFileInfo(MainDBPath).fileName();
 }
 
-int KELTEvent::filesToKeep() const {
-    return qRound(qBound(0.0, Options.section(',', 0, 0).toDouble(), 32767.0));
-}
-
 std::optional<QDateTime> KELTEvent::repetitionAfter(const QDateTime &now) const {
     if (Every <= 0 || !StartTime.isValid()) return {};
     for (const auto &[word, days, months] : intervals) {

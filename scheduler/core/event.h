@@ -59,7 +59,6 @@ struct KELTEvent {
 
     QString HFWDBPath() const;  // the folder of the main database
     QString HFWDBName() const;
-    int filesToKeep() const;  // the number that the options begin with
 
     /// The first repetition after both the start and `now`; none for an unknown interval. Each step
     /// begins at the one before, so the 31st stays the 28th once it has met a February.

@@ -59,7 +59,7 @@ void Run::ImportPolledTransactions() {
         convert({"ExecuteConduit"}, [&](Transmute &converter) {
             converter.TxtFileName = file;
             converter.R410SystemVersion = true;
-            return converter.ImportTransactions(m_event.filesToKeep());
+            return converter.ImportTransactions(m_job.settings.filesToKeep());
         });
     }
 }
@@ -74,7 +74,7 @@ void Run::ImportGaugeData() {
             [&](Transmute &converter) {
                 converter.TxtFileName = file;
                 converter.R410SystemVersion = converter.QuietMode = converter.ShowFormRequested = true;
-                return converter.ImportGauge(m_event.filesToKeep());
+                return converter.ImportGauge(m_job.settings.filesToKeep());
             });
 }
 

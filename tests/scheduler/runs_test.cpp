@@ -93,10 +93,10 @@ TEST_F(Sites, ImportsFollowTheResultAndTheOptions) {
     } cases[] = {
         {Text::TypePollSite, "30", "0", "", "r7300.trn 30,r410.trn 30,Gauge.dat 30", "Success"},
         {Text::TypePollSite, "30", "1", "", "", "Failed"},
-        {Text::TypePollSite, ",P", "1", "", "r7300.trn 0,r410.trn 0,Gauge.dat 0", "Failed"},
+        {Text::TypePollSite, ",P", "1", "", "r7300.trn 30,r410.trn 30,Gauge.dat 30", "Failed"},
         {Text::TypePollSite, "5,P", "3", "", "", "Canceled"},
-        {Text::TypePollSite, "5", "0", "r7300.trn 5", "r7300.trn 5,r410.trn 5,Gauge.dat 5", "Failed"},
-        {Text::TypeTankGauge, "5", "0", "", "Gauge.dat 5", "Success"},
+        {Text::TypePollSite, "5", "0", "r7300.trn 30", "r7300.trn 30,r410.trn 30,Gauge.dat 30", "Failed"},
+        {Text::TypeTankGauge, "5", "0", "", "Gauge.dat 30", "Success"},
         {Text::TypeTankGauge, "5", "1", "", "", "Failed"},
         {Text::TypeCardsBackup, "YNNNNNNNNNNNNY", "0", "", "", "Success"},
     };
