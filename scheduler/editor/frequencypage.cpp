@@ -95,13 +95,13 @@ void FrequencyPage::load(const KELTEvent &event) {
 
 void FrequencyPage::listPredecessors(const KELTEvent &event) {
     for (const KELTEvent &other : m_schedule.all()) {
-        const bool isFree =
-            other.LinkToNext == 0 || other.LinkToNext == m_id || other.AutoID == event.LinkToPrevious;
-        if (!isFree || other.AutoID == m_id || other.kind() == Kind::Gauge) continue;
+        const bool isOwn = other.AutoID == event.LinkToPrevious;  // whatever has become of it
+        const bool isFree = other.LinkToNext == 0 || other.LinkToNext == m_id;
+        if (!isOwn && (!isFree || other.AutoID == m_id || other.kind() == Kind::Gauge)) continue;
         m_predecessor->addItem(other.Name, other.AutoID);
         m_predecessor->setItemData(m_predecessor->count() - 1, int(other.kind()), KindRole);
     }
-    m_predecessor->setCurrentIndex(std::max(0, m_predecessor->findData(event.LinkToPrevious)));
+    m_predecessor->setCurrentIndex(event.isLinked() ? m_predecessor->findData(event.LinkToPrevious) : 0);
     allowLink(true);
 }
 

@@ -189,6 +189,14 @@ TEST_F(Windows, LinksAreKeptToExportsAndReportsAndOutOfCircles) {
     EXPECT_TRUE(save());
     EXPECT_TRUE(stored(head).OnlyAfterSuccess);
     EXPECT_EQ(stored(files).LinkToNext, head);
+
+    KELTEvent predecessor = stored(files);
+    predecessor.EventType = text(Text::TypeTankGauge);
+    schedule.save(predecessor);
+    edit(head);
+    type("2");
+    EXPECT_TRUE(save());
+    EXPECT_EQ(stored(head).LinkToPrevious, files) << "a gauge poll keeps the follower that it has";
 }
 
 TEST_F(Windows, AReportWithoutItsParametersIsDropped) {
