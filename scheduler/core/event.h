@@ -52,6 +52,8 @@ struct KELTEvent {
     Kind kind() const { return kindOf(EventType); }
     bool isAvailable() const { return EventWordsLookup(EventType) != text(Text::TypeUnknown); }
     bool isLinked() const { return LinkToPrevious != 0; }
+    /// False also for a follower that was left alone, until it is given a time.
+    bool hasOwnStart() const { return !isLinked() && StartTime.isValid() && StartTime < linkedStart(); }
     /// A follower whose turn has come. That stands in its row, so that no edit and no restart loses it.
     bool isReleased() const {
         return isLinked() && StartTime.isValid() && StartTime.date() < linkedStart().date();

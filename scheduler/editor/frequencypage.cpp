@@ -72,9 +72,7 @@ LayoutItem FrequencyPage::mode(const char *name, TextEntry caption, TextEntry he
 void FrequencyPage::load(const KELTEvent &event) {
     m_id = event.AutoID;
     listPredecessors(event);
-    const bool hasStart =
-        !event.isLinked() && event.StartTime.isValid() && event.StartTime < KELTEvent::linkedStart();
-    const QDateTime start = hasStart ? event.StartTime : m_schedule.now();
+    const QDateTime start = event.hasOwnStart() ? event.StartTime : m_schedule.now();
     m_onceDate->setDate(start.date());
     m_onceTime->setTime(start.time());
     m_untilDate->setDate(start.date());
@@ -117,6 +115,11 @@ void FrequencyPage::store(KELTEvent &event) const {
     if (!m_regular->isChecked()) return;
     event.EndTime = until();
     event.Forever = !m_until->isChecked();
+}
+
+void FrequencyPage::leadToStart() {
+    emit needsAttention();
+    returnTo(m_regular->isChecked() ? m_startDate : m_onceDate);
 }
 
 QDateTime FrequencyPage::start() const {

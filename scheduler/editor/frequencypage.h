@@ -17,6 +17,8 @@ public:
     void load(const KELTEvent &event) override;
     void store(KELTEvent &event) const override;
 
+    void leadToStart();
+
     bool isLinked() const;
     void allowLink(bool allowed);  // where there is an event to follow
 

@@ -120,6 +120,10 @@ bool frmEvent::LoadEvent(const KELTEvent &event) {
     return true;
 }
 
+void frmEvent::leadToStart() {
+    m_frequency->leadToStart();
+}
+
 // ---- The event's type ----
 
 Kind frmEvent::kind() const {

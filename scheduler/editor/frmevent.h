@@ -25,6 +25,7 @@ public:
     /// False where no main database can be used, which the operator has been told.
     bool LoadEvent(const KELTEvent &event);
     bool LoadNewEventDefaults();
+    void leadToStart();  // on the page Frequency
 
     int EditEventID() const { return m_event.AutoID; }
 

@@ -16,7 +16,8 @@ constexpr TextEntry headers[] = {Text::ColumnEnabled,    Text::ColumnName, Text:
                                  Text::ColumnDescription};
 
 QString nextDue(const KELTEvent &event, const Events &events) {
-    if (!event.isLinked()) return event.StartTime.toString(text(Text::DueDateFormat));
+    if (event.hasOwnStart()) return event.StartTime.toString(text(Text::DueDateFormat));
+    if (!event.isLinked()) return {};
     const KELTEvent *predecessor = findEvent(events, event.LinkToPrevious);
     return text(Text::LinkAfter) + (event.OnlyAfterSuccess ? text(Text::LinkSuccessful) : QString()) +
            text(Text::LinkFinishOf) + (predecessor ? predecessor->Name : "Deleted*Event");
@@ -108,10 +109,12 @@ void EventList::editSelected() {
         removeSelected();
 }
 
-void EventList::showEditor(const std::optional<KELTEvent> &event) {
+void EventList::showEditor(const std::optional<KELTEvent> &event, bool needsTime) {
     showErrors("frmEvent/Form_Load", [&] {
         frmEvent editor(m_schedule, m_files, this);
-        if (!(event ? editor.LoadEvent(*event) : editor.LoadNewEventDefaults()) || !editor.exec()) return;
+        if (!(event ? editor.LoadEvent(*event) : editor.LoadNewEventDefaults())) return;
+        if (needsTime) editor.leadToStart();
+        if (!editor.exec()) return;
         m_selectedId = editor.EditEventID();
         changed();
     });
@@ -137,10 +140,19 @@ void EventList::toggleSelected() {
 void EventList::UpdateEventRow(const KELTEvent &event) {
     if (event.Enabled)
         m_schedule.disable(event.AutoID);
+    else if (!event.isLinked() && !event.hasOwnStart())
+        askForTime(event);
     else if (fileExists(event.MainDBPath))
         m_schedule.enable(event.AutoID);
     else if (askForDefaultDatabase(this, event.MainDBPath))
         m_schedule.enable(event.AutoID, m_files.DefaultDBPath);
+}
+
+/// The event has followed another one, which was deleted.
+void EventList::askForTime(KELTEvent event) {
+    showMessage(this, text(Text::TimeNeeded).arg(event.Name));
+    event.Enabled = true;
+    showEditor(event, true);
 }
 
 void EventList::changed() {

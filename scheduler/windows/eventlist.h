@@ -30,8 +30,9 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    void showEditor(const std::optional<KELTEvent> &event);
+    void showEditor(const std::optional<KELTEvent> &event, bool needsTime = false);
     void UpdateEventRow(const KELTEvent &event);
+    void askForTime(KELTEvent event);
     void changed();
 
     Schedule &m_schedule;

@@ -284,6 +284,27 @@ TEST_F(Windows, TheListShowsAndSwitchesEvents) {
     EXPECT_FALSE(control<QAction>("mnuEditEdit").isEnabled());
 }
 
+TEST_F(Windows, AFollowerLeftAloneIsSwitchedOnWithATime) {
+    const int gone = schedule.save(daily("gone"));
+    KELTEvent event = daily("left", Text::TypeExport, exportAll);
+    event.LinkToPrevious = gone;
+    event.Every = 0;
+    const int left = schedule.save(event);
+    schedule.remove(gone);
+    QTimer::singleShot(0, [&] {
+        QWidget *editor = QApplication::activeModalWidget();
+        ASSERT_TRUE(editor);
+        QTest::keyClick(editor->findChild<DateField *>("dtpExecuteAtDate"), Qt::Key_Up);
+        editor->findChild<QAbstractButton *>("cmdOK")->click();
+    });
+    openMain();
+    control<QAction>("mnuEditToggle").trigger();
+    EXPECT_EQ(told,
+              QStringList("The event that 'left' followed has been deleted. Choose when it is to run."));
+    EXPECT_TRUE(stored(left).Enabled);
+    EXPECT_EQ(stored(left).StartTime, at("2027-02-01T12:00"));
+}
+
 TEST_F(Windows, NothingOpensWhileTheConverterWorks) {
     schedule.save(daily("night"));
     engine->Reschedule();
