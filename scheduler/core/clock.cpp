@@ -9,6 +9,10 @@ QDateTime Clock::now() const {
     return wallTime(local.date(), local.time().addMSecs(-local.time().msec()));
 }
 
+QDateTime Clock::utc() const {
+    return QDateTime::currentDateTimeUtc();
+}
+
 Clock::Alarm Clock::after(std::chrono::milliseconds delay, std::function<void()> ring) {
     const auto alarm = std::make_shared<std::function<void()>>(std::move(ring));
     callLater(delay, [set = std::weak_ptr(alarm)] {

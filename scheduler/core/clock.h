@@ -19,6 +19,7 @@ public:
     virtual ~Clock() = default;
 
     virtual QDateTime now() const;  // a wall time, in whole seconds
+    virtual QDateTime utc() const;  // goes back only where somebody puts the clock back
 
     /// Fires once, unless it is destroyed or replaced before.
     using Alarm = std::shared_ptr<std::function<void()>>;

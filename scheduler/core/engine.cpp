@@ -8,7 +8,8 @@ namespace scheduler {
 
 void Engine::start(const QDateTime &cutoff) {
     if (m_stopping) return;
-    m_cutoff = cutoff;
+    m_cutoff = std::min(cutoff, m_services.clock.now());
+    m_lastTick = m_services.clock.utc();
     m_oneMinute = m_services.clock.after(1min, [this] { tick(); });
     Reschedule();
 }
@@ -34,7 +35,7 @@ QString Engine::status() const {
 void Engine::tick() {
     m_oneMinute = m_services.clock.after(1min, [this] { tick(); });
     writeWaitingErrors();
-    if (m_scheduleFails) Reschedule();
+    if (wasClockPutBack() || m_scheduleFails) Reschedule();
 
     // A released follower is always due: the clock may have been put back since the release.
     const auto isDue = [this] { return m_event.isLinked() || m_event.StartTime <= m_services.clock.now(); };
@@ -46,6 +47,14 @@ void Engine::tick() {
     }
 }
 
+/// The cutoff goes back with it, or the nights to come would all be missed.
+bool Engine::wasClockPutBack() {
+    const QDateTime now = m_services.clock.utc(), before = std::exchange(m_lastTick, now);
+    if (now >= before) return false;
+    m_cutoff = std::min(m_cutoff.addSecs(before.secsTo(now)), m_services.clock.now());
+    return m_mayBeAhead = true;
+}
+
 void Engine::Reschedule() {
     if (isRunning() || m_stopping) return;
     if (!withSchedule([this] { chooseNext(); })) setState(Idle);
@@ -53,6 +62,8 @@ void Engine::Reschedule() {
 
 /// An invalid event is disabled as soon as it is the next one, while the operator may still be there.
 void Engine::chooseNext() {
+    if (m_mayBeAhead && m_schedule.takeBack()) emit eventEnded();
+    m_mayBeAhead = false;
     while (true) {
         storeOutcome();
         const auto next = m_schedule.ReadDB();

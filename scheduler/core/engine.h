@@ -33,6 +33,7 @@ signals:
 
 private:
     void tick();
+    bool wasClockPutBack();
     void chooseNext();
     void StartCurrentEvent();
     void refuse(const Obstacle &obstacle);
@@ -52,6 +53,8 @@ private:
     Schedule &m_schedule;
     const Services m_services;
     QDateTime m_cutoff;
+    QDateTime m_lastTick;      // in UTC
+    bool m_mayBeAhead = true;  // the schedule, of a clock that was put back
     Clock::Alarm m_oneMinute;
 
     State m_state = Idle;

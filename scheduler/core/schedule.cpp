@@ -93,6 +93,33 @@ QStringList readBegun(const Database &db, const KELTEvent &event) {
     return lines.first() == turnOf(event) ? lines.mid(1) : QStringList();
 }
 
+/// How an event came to its start: a property of the database for each event.
+struct Turn {
+    QDateTime chosen;      // the operator's start, from which all later ones follow
+    QDateTime start;       // the event's present one, unless the operator has changed it since
+    QDateTime storedAt;    // in UTC
+    bool wasLast = false;  // and so has disabled the event
+};
+
+QString turnProperty(int event) {
+    return "Turn " + QString::number(event);
+}
+
+Turn readTurn(const Database &db, int event) {
+    const Value stored = Schema(db).findProperty(turnProperty(event)).value_or(Value());
+    const QStringList fields = stored.toString().split(' ');
+    const auto time = [&](int field) { return QDateTime::fromString(fields.value(field), Qt::ISODate); };
+    return {time(0), time(1), time(2), fields.value(3) == "last"};
+}
+
+void storeTurn(const Database &db, int event, const Turn &turn) {
+    QStringList fields;
+    for (const QDateTime &time : {turn.chosen, turn.start, turn.storedAt})
+        fields += time.toString(Qt::ISODate);
+    if (turn.wasLast) fields += "last";
+    Schema(db).setProperty(turnProperty(event), fields.join(' '));
+}
+
 void ComputeNextDue(KELTEvent &event, const QDateTime &now) {
     const auto next = event.repetitionAfter(now);
     if (next && (event.Forever || *next <= event.EndTime))
@@ -120,7 +147,9 @@ bool closesCircle(const Events &events, int event, int predecessor) {
 class Schedule::Change {
 public:
     explicit Change(const Schedule &schedule)
-        : m_db(m_workspace.open(actualPath(schedule.m_path))), m_now(schedule.now()) {
+        : m_db(m_workspace.open(actualPath(schedule.m_path))),
+          m_now(schedule.now()),
+          m_utc(schedule.m_clock.utc()) {
         events = readEvents(m_db);
     }
 
@@ -143,14 +172,44 @@ public:
     void forgetBegun(const KELTEvent &event) {
         if (!readBegun(m_db, event).isEmpty()) Schema(m_db).setProperty(Begun, {});
     }
+    void moveOn(KELTEvent &event);
+    bool takeBack(KELTEvent &event);
     void commit() { m_transaction.commit(); }
 
 private:
     Workspace m_workspace;
     Database m_db;
     Transaction m_transaction{m_workspace};
-    QDateTime m_now;
+    QDateTime m_now, m_utc;
 };
+
+/// To the event's next turn.
+void Schedule::Change::moveOn(KELTEvent &event) {
+    const bool wasEnabled = event.Enabled;
+    Turn turn = readTurn(m_db, event.AutoID);
+    if (turn.start != event.StartTime) turn.chosen = event.StartTime;
+    ComputeNextDue(event, m_now);
+    storeTurn(m_db, event.AutoID, {turn.chosen, event.StartTime, m_utc, wasEnabled && !event.Enabled});
+}
+
+/// An event that has run less than an hour ahead of its time doesn't run again.
+bool Schedule::Change::takeBack(KELTEvent &event) {
+    const Turn turn = readTurn(m_db, event.AutoID);
+    const bool wasMissed = event.LastResult == text(Text::ResultMissed);
+    const bool wasAhead = turn.storedAt > m_utc.addSecs(wasMissed ? 0 : 3600);
+    if (!wasAhead || turn.start != event.StartTime || (event.Every < 1 && !wasMissed)) return false;
+
+    const bool wasEnabled = event.Enabled;
+    if (turn.wasLast) event.Enabled = true;
+    event.StartTime = turn.chosen;
+    if (event.Every > 0 && event.StartTime <= m_now) ComputeNextDue(event, m_now);
+    if (event.StartTime == turn.start && event.Enabled == wasEnabled) return false;
+
+    if (wasMissed) event.LastResult = text(Text::ResultUnknown);
+    storeTurn(m_db, event.AutoID, {turn.chosen, event.StartTime, m_utc, turn.wasLast && !event.Enabled});
+    store(event, "Event.UpdateDB");
+    return true;
+}
 
 Events Schedule::all() const {
     return readEvents(Workspace().open(actualPath(m_path)));
@@ -192,7 +251,7 @@ void Schedule::UpdateDB(const Outcome &outcome) {
     if (event->isLinked())
         event->StartTime = KELTEvent::linkedStart();
     else if (!isMoved && !wasNotDue)
-        ComputeNextDue(*event, now());
+        change.moveOn(*event);
     change.store(*event, "Event.UpdateDB");
 
     const auto follower = std::ranges::find(change.events, event->AutoID, &KELTEvent::LinkToPrevious);
@@ -202,6 +261,14 @@ void Schedule::UpdateDB(const Outcome &outcome) {
         change.store(*follower);
     }
     change.commit();
+}
+
+bool Schedule::takeBack() {
+    Change change(*this);
+    bool any = false;
+    for (KELTEvent &event : change.events) any |= !event.isLinked() && change.takeBack(event);
+    change.commit();
+    return any;
 }
 
 int Schedule::save(const KELTEvent &edited) {

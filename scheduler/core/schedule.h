@@ -38,6 +38,9 @@ public:
     /// Stores the result and the next start, and releases the follower. What the operator has changed
     /// since the turn began stays.
     void UpdateDB(const Outcome &outcome);
+    /// Gives the events their right starts again where the clock was ahead when UpdateDB() stored them.
+    /// False: it wasn't.
+    bool takeBack();
 
     int save(const KELTEvent &event);  // adds one without an AutoID; the links of the others follow
     void remove(int id);               // joins its neighbours; a follower left alone is disabled

@@ -90,6 +90,44 @@ TEST_F(Scheduler, EarlierDaysAreMissedOnceAndTodayRunsFromMidnightOn) {
     EXPECT_EQ(converted, QStringList({"midnight", "lost"}));
 }
 
+TEST_F(Scheduler, WhatAClockThatWasAheadHasMovedComesBackWithIt) {
+    for (const bool restarts : {false, true}) {
+        SCOPED_TRACE(restarts);
+        KELTEvent nightly = daily("nightly"), last = daily("last"), once = daily("once"),
+                  later = daily("later");
+        nightly.StartTime = clock.now().addDays(-30).addSecs(3600);
+        last.StartTime = last.EndTime = once.StartTime = clock.now().addSecs(7200);
+        last.Forever = false;
+        once.Every = 0;
+        std::vector<int> ids;
+        for (const KELTEvent &event : {nightly, last, once}) ids.push_back(schedule.save(event));
+        clock.ahead = 10 * 365 * 24h;
+        start();
+        clock.pass(5min);
+        EXPECT_EQ(stored(ids[0]).StartTime.date().year(), 2036);
+        EXPECT_FALSE(stored(ids[1]).Enabled || stored(ids[2]).Enabled);
+        later.StartTime = clock.now().addSecs(60 * 60 * 24);
+        ids.push_back(schedule.save(later));
+
+        clock.ahead = 0s;
+        if (restarts) start();
+        clock.pass(23h);
+        EXPECT_EQ(std::exchange(converted, {}), QStringList({"nightly", "last", "once"}));
+        EXPECT_EQ(stored(ids[0]).StartTime, nightly.StartTime.addDays(31));
+        EXPECT_EQ(stored(ids[3]).StartTime, later.StartTime) << "the operator has chosen it";
+        for (const int id : ids) schedule.remove(id);
+    }
+}
+
+TEST_F(Scheduler, NothingRunsAgainWhenATimeServerPutsTheClockBack) {
+    schedule.save(daily("export"));
+    start();
+    clock.pass(2min);
+    clock.ahead = -5min;
+    clock.pass(1h);
+    EXPECT_EQ(converted, QStringList("export"));
+}
+
 TEST_F(Scheduler, AFollowerGoesFirstAndSurvivesAnEditAndARestart) {
     const int first = schedule.save(daily("first")), second = follower("second", first, true);
     schedule.save(daily("other"));

@@ -11,10 +11,14 @@ QDateTime at(const char *isoTime) {
 }
 
 QDateTime TestClock::now() const {
-    static const QDateTime noon = at("2027-01-01T12:00"), summer = at("2027-03-28T02:00"),
-                           winter = at("2027-10-31T02:00");
-    const QDateTime standard = noon.addSecs(m_passed / 1s);
+    static const QDateTime summer = at("2027-03-28T02:00"), winter = at("2027-10-31T02:00");
+    const QDateTime standard = utc();
     return standard >= summer && standard < winter ? standard.addSecs(3600) : standard;
+}
+
+QDateTime TestClock::utc() const {
+    static const QDateTime noon = at("2027-01-01T12:00");
+    return noon.addSecs((m_passed + ahead) / 1s);
 }
 
 void TestClock::callLater(std::chrono::milliseconds delay, std::function<void()> call) {

@@ -22,7 +22,10 @@ QDateTime at(const char *isoTime);
 class TestClock : public Clock {
 public:
     QDateTime now() const override;
+    QDateTime utc() const override;
     void pass(std::chrono::milliseconds time);
+
+    std::chrono::seconds ahead{0};  // of the true time
 
 private:
     void callLater(std::chrono::milliseconds delay, std::function<void()> call) override;
