@@ -75,8 +75,8 @@ protected:
         ASSERT_EQ(console.ask(opening()), "501;001");
     }
 
-    /// Views a report of the main window, and does something in its criteria dialog.
-    void view(const QString &report, const std::function<void()> &choose) {
+    /// Starts a report of the main window, and does something in its criteria dialog.
+    void begin(const char *command, const QString &report, const std::function<void()> &choose) {
         auto *list = find<QListWidget>("vsrListBox");
         list->setCurrentItem(list->findItems(report, Qt::MatchExactly).at(0));
         QTimer dialog;
@@ -86,7 +86,10 @@ protected:
             find<QPushButton>("CmdOK")->click();
         });
         dialog.start();
-        find<QPushButton>("cmdViewCanned")->click();
+        find<QPushButton>(command)->click();
+    }
+    void view(const QString &report, const std::function<void()> &choose) {
+        begin("cmdViewCanned", report, choose);
         ASSERT_TRUE(waitUntil([&] { return !program->runs().running(); }, patience));
     }
 
@@ -286,6 +289,33 @@ TEST_F(Runner, APreviewPrintsBehindANoticeThatCanCancelIt) {
     EXPECT_EQ(told, QStringList());
     EXPECT_TRUE(hasCancelled);
     EXPECT_FALSE(file.exists());
+}
+
+TEST_F(Runner, WhatPrintsIsFinishedAfterAllHaveLeft) {
+    addCards("HFW.mdb", 5000);
+    startForConsole();
+    QFile file(scratch.path("out.pdf"));
+    program->runs().printToFile(file.fileName());
+    ASSERT_EQ(console.ask("300"), "501;300");
+    begin("cmdPrintCanned", "Card List", [] {});
+    EXPECT_EQ(console.ask("149"), "501;149");
+    find("frmTallix")->close();
+    EXPECT_FALSE(hasEnded);
+    EXPECT_TRUE(waitUntil([&] { return hasEnded; }, patience));
+    EXPECT_TRUE(file.exists());
+
+    hasEnded = false;
+    startForConsole();
+    ASSERT_EQ(console.ask(cardList), "501;302");
+    QTimer::singleShot(0, [&] {
+        auto *dialog = qobject_cast<QPrintDialog *>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        EXPECT_EQ(console.ask("149"), "501;149");
+        EXPECT_FALSE(hasEnded);
+        dialog->done(QDialog::Accepted);
+    });
+    find<QPushButton>("cmdPrint")->click();
+    EXPECT_TRUE(hasEnded);
 }
 
 TEST_F(Runner, ItsWindowShowsWhatAClientAsksForAndEndsOnAForeignDatabase) {

@@ -51,6 +51,13 @@ bool frmViewReport::mayClose(Closing closing) {
 }
 
 void frmViewReport::print() {
+    m_isPrinting = true;
+    askAndPrint();
+    m_isPrinting = false;
+    emit printed();
+}
+
+void frmViewReport::askAndPrint() {
     const int count = view().pages().count();
     QPrintDialog dialog(m_printer.get(), this);
     dialog.setOptions(QPrintDialog::PrintPageRange | QPrintDialog::PrintCurrentPage |

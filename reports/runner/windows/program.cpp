@@ -14,6 +14,7 @@ Program::Program(const QStringList &switches) {
         m_isOperators = false;
         endIfUnused();
     });
+    connect(&m_runs, &RunQueue::idle, this, &Program::endIfUnused);
     connect(&tmrTallix, &QTimer::timeout, this, &Program::stopWaiting);
     tmrTallix.setSingleShot(true);
     tmrTallix.start(switches.contains("/c") ? 0 : 60000);
@@ -36,10 +37,16 @@ void Program::start(const Run &run, const Run::Done &done) {
 }
 
 void Program::showWindow(const DataFolder &data) {
-    if (!isInteractive()) m_window.setData(data);
+    if (!m_isOperators || m_service.hasClients()) m_window.setData(data);
+    if (!m_service.hasClients()) m_isOperators = true;
     m_window.showNormal();
     m_window.raise();
     m_window.activateWindow();
+}
+
+/// An operator who has closed the window while it prints can have it back.
+bool Program::isInteractive() const {
+    return !m_service.hasClients() && (m_isOperators || m_runs.isBusy());
 }
 
 void Program::served() {
@@ -50,7 +57,7 @@ void Program::served() {
 }
 
 void Program::endIfUnused() {
-    if (!m_isOperators && !m_service.hasClients() && m_service.isIdle()) end();
+    if (!m_isOperators && !m_service.hasClients() && m_service.isIdle() && !m_runs.isBusy()) end();
 }
 
 void Program::shutDown() {

@@ -26,7 +26,7 @@ private:
     void start(const Run &run, const Run::Done &done) override;
     bool isRunning() const override { return m_runs.running(); }
     void showWindow(const DataFolder &data) override;
-    bool isInteractive() const override { return m_isOperators && !m_service.hasClients(); }
+    bool isInteractive() const override;
     void serving() override { m_window.showServing(true); }
     void served() override;
 

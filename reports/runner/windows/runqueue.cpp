@@ -5,6 +5,7 @@
 #include "printsetup.h"
 #include "texts/runner/requests.h"
 
+#include <algorithm>
 #include <QProgressDialog>
 #include <QTimer>
 
@@ -37,6 +38,15 @@ void RunQueue::add(const Run &run, const Run::Done &done) {
     m_runs.emplace_back(run, done);
     if (m_runs.size() == 1) startFirst();
     emit changed();
+}
+
+bool RunQueue::isBusy() const {
+    const auto prints = [](const frmViewReport *preview) { return preview && preview->isPrinting(); };
+    return running() || std::ranges::any_of(m_previews, prints);
+}
+
+void RunQueue::tellWhenIdle() {
+    if (!isBusy()) emit idle();
 }
 
 std::unique_ptr<QPrinter> RunQueue::printerForOneRun() const {
@@ -73,6 +83,7 @@ void RunQueue::preview(const Run &run, const ReportOrder &order) {
     connect(m_job.get(), &ReportJob::pagesAdded, this, showPages);
     QTimer::singleShot(patience, m_job.get(), showPages);
     connect(m_preview, &frmViewReport::aborted, this, &RunQueue::abort);
+    connect(m_preview, &frmViewReport::printed, this, &RunQueue::tellWhenIdle);
 }
 
 void RunQueue::print(const Run &run, const ReportOrder &order) {
@@ -120,6 +131,7 @@ void RunQueue::finish(std::optional<Error> failure) {
     if (running()) startFirst();
     emit changed();
     done(failure);
+    tellWhenIdle();
 }
 
 }  // namespace runner

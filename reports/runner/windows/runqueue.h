@@ -22,11 +22,13 @@ public:
 
     void add(const Run &run, const Run::Done &done);
     const Run *running() const { return m_runs.empty() ? nullptr : &m_runs.front().first; }
+    bool isBusy() const;  // also while a preview prints
 
     void printToFile(const QString &path) { m_printFile = path; }  // in place of the printer, for a test
 
 signals:
     void changed();
+    void idle();  // and whoever asked for the last run knows how it ended
 
 private:
     std::unique_ptr<QPrinter> printerForOneRun() const;
@@ -35,6 +37,7 @@ private:
     void print(const Run &run, const ReportOrder &order);
     void abort();
     void finish(std::optional<Error> failure);
+    void tellWhenIdle();
 
     std::deque<std::pair<Run, Run::Done>> m_runs;
     QString m_printFile;
