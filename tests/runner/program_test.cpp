@@ -276,19 +276,28 @@ TEST_F(Runner, APreviewPrintsBehindANoticeThatCanCancelIt) {
     ASSERT_EQ(console.ask(cardList), "501;302");
 
     QTimer user;
-    bool hasCancelled = false;
+    QList<int> copies, ranges;
+    int cancelled = 0;
     user.callOnTimeout([&] {
         QWidget *window = QApplication::activeModalWidget();
-        if (auto *dialog = qobject_cast<QPrintDialog *>(window)) dialog->done(QDialog::Accepted);
+        if (auto *dialog = qobject_cast<QPrintDialog *>(window)) {
+            copies += dialog->printer()->copyCount();
+            ranges += dialog->printRange();
+            dialog->printer()->setCopyCount(3);
+            dialog->printer()->setPrintRange(QPrinter::CurrentPage);
+            dialog->done(QDialog::Accepted);
+        }
         if (!qobject_cast<QProgressDialog *>(window)) return;
         window->findChild<QPushButton *>()->click();
-        hasCancelled = true;
+        ++cancelled;
     });
     user.start();
-    find<QPushButton>("cmdPrint")->click();
+    for (int i = 0; i < 2; ++i) find<QPushButton>("cmdPrint")->click();
     EXPECT_EQ(told, QStringList());
-    EXPECT_TRUE(hasCancelled);
+    EXPECT_EQ(cancelled, 2);
     EXPECT_FALSE(file.exists());
+    EXPECT_EQ(copies, QList<int>({1, 1}));
+    EXPECT_EQ(ranges, QList<int>({QPrinter::AllPages, QPrinter::AllPages}));
 }
 
 TEST_F(Runner, WhatPrintsIsFinishedAfterAllHaveLeft) {

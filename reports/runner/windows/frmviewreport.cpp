@@ -59,6 +59,8 @@ void frmViewReport::print() {
 
 void frmViewReport::askAndPrint() {
     const int count = view().pages().count();
+    m_printer->setCopyCount(1);  // the last print's choices would go unseen
+    m_printer->setPrintRange(QPrinter::AllPages);
     QPrintDialog dialog(m_printer.get(), this);
     dialog.setOptions(QPrintDialog::PrintPageRange | QPrintDialog::PrintCurrentPage |
                       QPrintDialog::PrintCollateCopies);
