@@ -7,6 +7,7 @@
 #include "console/shell/systemsettings.h"
 #include "frmaddremovereports.h"
 #include "platform/forms/operation.h"
+#include "reports/parameters/parameters.h"
 #include "texts/console/reports.h"
 
 #include <QMenu>
@@ -88,7 +89,8 @@ QString ReportMenus::parametersOf(const CannedRptEntry &report) {
         return {};
     }
     const QString chosen = myCriteria->GetSelectedParams();
-    if (remembers && !chosen.isEmpty()) m_remembered[report.key] = chosen;
+    if (remembers && !chosen.isEmpty())
+        m_remembered[report.key] = parametersToRemember(chosen, earlier, prints);
     return chosen;
 }
 

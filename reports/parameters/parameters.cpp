@@ -19,6 +19,12 @@ QString ReportParameters::text() const {
     return (QStringList{"", archive ? "A" : "C", print ? "P" : "V"} + criteria).join(';');
 }
 
+QString parametersToRemember(const QString &chosen, const QString &earlier, bool printingWasForced) {
+    ReportParameters remembered = ReportParameters::from(chosen);
+    if (printingWasForced) remembered.print = ReportParameters::from(earlier).print;
+    return remembered.text();
+}
+
 QString parameterDate(QDate date) {
     return QLocale::c().toString(date, "M/d/yyyy");
 }

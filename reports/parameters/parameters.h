@@ -16,6 +16,10 @@ struct ReportParameters {
     QString text() const;
 };
 
+/// What the next dialog of the report starts from. Printing that was forced is no choice: there the earlier
+/// one stays.
+QString parametersToRemember(const QString &chosen, const QString &earlier, bool printingWasForced);
+
 /// Dates travel with the month first, whatever the machine's own form is.
 QString parameterDate(QDate date);  // "6/1/2024"
 QString parameterTime(QTime time);  // "11:59:59 PM"

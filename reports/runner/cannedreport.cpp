@@ -67,7 +67,8 @@ std::optional<Run> RunCannedReport(Run run, bool mayRemember) {
     if (const int number = prompt->PromptForParameters()) throw Error(number, prompt->errText);
     const QString chosen = prompt->GetSelectedParams();
     if (chosen.isEmpty()) return {};
-    if (remembers) SaveLastParams(db, prompt->RptName, chosen);
+    if (remembers)
+        SaveLastParams(db, prompt->RptName, parametersToRemember(chosen, prompt->LastParams, run.print));
 
     const ReportParameters parameters = ReportParameters::from(chosen);
     run.print = parameters.print;

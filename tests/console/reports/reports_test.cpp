@@ -163,6 +163,19 @@ TEST_F(ReportsTest, CriteriaAreRememberedForTheNextStart) {
     EXPECT_EQ(criteria->LastParams, "");
 }
 
+TEST_F(ReportsTest, AlwaysPrintLeavesNoTraceOnceItIsOff) {
+    for (const QString &own : {";C;V;1;2", ";C;P;1;2"}) {
+        SystemSettingsFlags.AlwaysPrtCanned = false;
+        criteria->chosen = own;
+        entry("Card List")->trigger();
+        SystemSettingsFlags.AlwaysPrtCanned = true;
+        criteria->chosen = ";C;P;1;2";
+        entry("Card List")->trigger();
+        entry("Card List")->trigger();
+        EXPECT_EQ(criteria->LastParams, own);
+    }
+}
+
 TEST_F(ReportsTest, CriteriaPassOnlyToAReportThatAsksForTheSame) {
     for (const auto &[first, next, passes] :
          {std::tuple("Poll Log", "Site List", false), std::tuple("Site Totals", "Tank Inventory", true)}) {
