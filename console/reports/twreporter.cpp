@@ -104,6 +104,10 @@ void TWReporter::failed(const ReporterReply &reply) {
         m_state = Closed;
         m_waiting.clear();
     }
+    const QString reason = reply.detail.section(';', 1);  // why a report can't read its database
+    if (reply.error == Text::ReportDatabaseNotFound.number && protocolCode(reply.detail) == CMD_OPEN_CANNED &&
+        !reason.isEmpty())
+        return tell(Error(reply.error, reason), errorSource);
     ProcessReporterError(reply.error, reply.detail);
 }
 

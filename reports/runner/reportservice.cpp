@@ -181,7 +181,7 @@ void ReportService::finish(const std::optional<Error> &failure) {
         case ReportError::NoLayout:
             return refuse({"942;" + field(1)});
         case ReportError::LinkFailed:
-            return refuse({"943;" + field(0)});
+            return refuse({"943;" + field(0) + ';' + failure->text()});
         case ReportError::NotReconciled:
             return refuse({"944;" + failure->text()});
         case Run::NoData:

@@ -102,6 +102,7 @@ TEST_F(ReportsTest, FailuresAreShownAndTheNextReportStillRuns) {
     const std::tuple<const char *, const char *, bool> cases[] = {
         {"502;945;Reporter Error - No Data", "No report data available.", true},
         {"502;942;sPrompts.vsr", "Could not locate file. sPrompts.vsr", true},
+        {"502;943;302;The archive has gone.", "The archive has gone.", true},
         {"502;923;302", "Unknown response", true},
         {"502;999;302", "Unknown response", false},
         {"502;149;943;/x/Tallixerr.mdb", "can't find this database.\n/x/Tallixerr.mdb", false},
