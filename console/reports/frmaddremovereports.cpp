@@ -4,6 +4,7 @@
 #include "texts/console/common.h"
 #include "texts/console/reports.h"
 
+#include <QCoreApplication>
 #include <QDropEvent>
 #include <QGroupBox>
 #include <QLabel>
@@ -114,7 +115,9 @@ bool frmAddRemoveReports::eventFilter(QObject *watched, QEvent *event) {
     } else if (event->type() == QEvent::Drop) {
         auto *drop = static_cast<QDropEvent *>(event);
         if (drop->source() == other) transfer(other, false);
-        drop->ignore();  // the lists would copy or move once more
+        drop->ignore();       // the lists would copy or move once more
+        QDragLeaveEvent end;  // clears the line that showed the place
+        QCoreApplication::sendEvent(list->viewport(), &end);
         return true;
     }
     return false;
