@@ -2,12 +2,13 @@
 
 namespace scheduler {
 
-KELTConduit::KELTConduit(int command, const std::vector<Stop> &stops, int retries) : m_command(command) {
+KELTConduit::KELTConduit(int command, const std::vector<Stop> &stops, int retries)
+    : m_command(command), m_hasSeveralSites(stops.size() > 1) {
     for (const Stop &stop : stops) m_sites.push_back({stop, retries, false, !stop.pollsGauge});
 }
 
 QString KELTConduit::SiteID() const {
-    return isDone() ? "???" : m_sites[m_current].SiteID;
+    return isDone() ? "???" : m_sites.front().SiteID;
 }
 
 int KELTConduit::Command() const {
@@ -16,7 +17,7 @@ int KELTConduit::Command() const {
 }
 
 bool KELTConduit::advance(Ending ending) {
-    Site &site = m_sites[m_current];
+    Site &site = m_sites.front();
     bool again = false;
     if (m_step == Controller) {
         again = ending == MayPass && site.WillRetry();
@@ -38,23 +39,17 @@ bool KELTConduit::advance(Ending ending) {
 
 /// Where the last of several sites is the only one that has failed, its gauge is polled after the pause.
 bool KELTConduit::gaugeWaitsForPause() const {
-    return m_firstPass && m_sites.size() > 1 && !m_sites[m_current].controllerDone &&
-           nextOpenSite() == m_current;
+    const Site &site = m_sites.front();
+    return m_hasSeveralSites && m_sites.size() == 1 && site.isFirstVisit && !site.controllerDone;
 }
 
 void KELTConduit::NextSite() {
-    const size_t next = nextOpenSite();
-    m_mustPause = next == m_current;
-    if (next <= m_current) m_firstPass = false;
-    m_current = next;
-    if (!isDone()) m_step = m_sites[next].controllerDone ? Gauge : Controller;
-}
-
-/// The current site is looked at last. Past the end where none is open.
-size_t KELTConduit::nextOpenSite() const {
-    for (size_t ahead = 1; ahead <= m_sites.size(); ++ahead)
-        if (const size_t index = (m_current + ahead) % m_sites.size(); !m_sites[index].isDone()) return index;
-    return m_sites.size();
+    Site site = m_sites.front();
+    m_sites.pop_front();
+    m_mustPause = m_sites.empty() && !site.isDone();
+    site.isFirstVisit = false;
+    if (!site.isDone()) m_sites.push_back(site);
+    if (!isDone()) m_step = m_sites.front().controllerDone ? Gauge : Controller;
 }
 
 }  // namespace scheduler

@@ -2,6 +2,7 @@
 
 #include "domain/protocol.h"
 
+#include <deque>
 #include <QString>
 #include <vector>
 
@@ -25,7 +26,7 @@ public:
     };
     KELTConduit(int command, const std::vector<Stop> &stops, int retries);
 
-    bool isDone() const { return m_current == m_sites.size(); }
+    bool isDone() const { return m_sites.empty(); }
     QString SiteID() const;  // "???" when all is done
     int Command() const;     // to send now; CMD_CLOSE when all is done
     /// The site that was just left is the only one to try again: it is given some time.
@@ -41,19 +42,18 @@ private:
         int retries = 0;
         bool controllerDone = false;
         bool gaugeDone = false;
+        bool isFirstVisit = true;
 
         bool isDone() const { return controllerDone && gaugeDone; }
         bool WillRetry() { return retries > 0 && retries--; }
     };
     bool gaugeWaitsForPause() const;
     void NextSite();
-    size_t nextOpenSite() const;
 
-    int m_command;
-    std::vector<Site> m_sites;
-    size_t m_current = 0;
+    const int m_command;
+    const bool m_hasSeveralSites;
+    std::deque<Site> m_sites;  // with something left to try; the first is being visited
     Step m_step = Controller;
-    bool m_firstPass = true;
     bool m_mustPause = false;
 };
 
