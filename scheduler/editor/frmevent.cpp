@@ -113,7 +113,7 @@ bool frmEvent::LoadEvent(const KELTEvent &event) {
     SetTabStops(this);
 
     if (m_databaseReplaced) {
-        showMessage(parentWidget(), text(Text::ReviewParameters), QMessageBox::Information,
+        showMessage(shownWindow(), text(Text::ReviewParameters), QMessageBox::Information,
                     text(Text::InformationTitle));
         UpdateOKButton();
     }
@@ -167,6 +167,11 @@ void frmEvent::UpdateOKButton() {
 
 // ---- The event's main database ----
 
+/// Over which a message stands: the editor has no place yet while it loads.
+QWidget *frmEvent::shownWindow() {
+    return isVisible() ? this : parentWidget();
+}
+
 bool frmEvent::LoadMainDBLists() {
     const Database db = openMainDatabase();
     if (!db.isOpen()) return false;
@@ -176,7 +181,7 @@ bool frmEvent::LoadMainDBLists() {
         return true;
     } catch (const Error &error) {
         LogError(error.number(), error.text(), "R", m_files.ErrLogPath);
-        tellUnreadable(this, m_database->text());
+        tellUnreadable(shownWindow(), m_database->text());
         return false;
     }
 }
@@ -189,7 +194,7 @@ Database frmEvent::openMainDatabase() {
         } catch (const Error &error) {
             LogError(error.number(), error.text(), "R", m_files.ErrLogPath);
         }
-        if (!askForDefaultDatabase(this, m_database->text())) return {};
+        if (!askForDefaultDatabase(shownWindow(), m_database->text())) return {};
         m_database->setText(m_files.DefaultDBPath);
         m_databaseReplaced = true;
     }

@@ -36,6 +36,7 @@ private:
     void switchType();
     void UpdateOKButton();
 
+    QWidget *shownWindow();
     bool LoadMainDBLists();
     Database openMainDatabase();
     void useDefaultDatabase();
