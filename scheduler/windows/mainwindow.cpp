@@ -169,8 +169,8 @@ bool frmMain::event(QEvent *event) {
         ShowStatus(DatabasePanel, static_cast<QStatusTipEvent *>(event)->tip());
         return true;
     }
-    if (event->type() == QEvent::Show || event->type() == QEvent::Hide)
-        m_restore->setEnabled(event->type() == QEvent::Hide);
+    if (QList{QEvent::Show, QEvent::Hide, QEvent::WindowStateChange}.contains(event->type()))
+        m_restore->setEnabled(event->type() == QEvent::Hide || isMinimized());
     if (event->type() == QEvent::WindowStateChange && isMinimized() &&
         QSystemTrayIcon::isSystemTrayAvailable())
         QMetaObject::invokeMethod(this, &QWidget::hide, Qt::QueuedConnection);

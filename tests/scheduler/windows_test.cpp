@@ -337,6 +337,7 @@ TEST_F(Windows, ClosingMinimisesAndOnlyAConfirmedExitStops) {
     const QSignalSpy stopped(&*engine, &Engine::stopped);
     openMain().close();
     EXPECT_TRUE(window->isVisible() && window->isMinimized()) << "there is no tray here";
+    EXPECT_TRUE(control<QAction>("mnuPopRestore").isEnabled()) << "but it may come";
     for (const auto reply : {QMessageBox::No, QMessageBox::Yes}) {
         answer = reply;
         control<QAction>("mnuFileExit").trigger();
