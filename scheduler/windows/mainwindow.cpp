@@ -33,7 +33,7 @@ frmMain::frmMain(const Files &files, Schedule &schedule, Engine &engine, Clock &
     addMenus();
     addStatusBar();
     addTrayIcon();
-    rememberPlace(this, Settings(SettingsKey::SchedulerStartUp), {}, {1000, 1500}, {13500, 6000});
+    rememberPlace(this, Settings(SettingsKey::SchedulerStartUp), {}, {1000, 1500}, {9000, 6000});
 
     connect(m_list, &EventList::selected, this, &frmMain::showSelection);
     connect(m_list, &EventList::scheduleChanged, &engine, &Engine::Reschedule);
