@@ -3,13 +3,17 @@
 #include "platform/system/filelock.h"
 #include "platform/system/files.h"
 
-#include <QFileInfo>
+#include <QDir>
 
 /// A site's card update file holds what its controller has yet to confirm. The converter adds lines; the
 /// communication server takes out those that were confirmed, which leaves the file empty after a complete
 /// update; the communication client removes an empty one.
 inline QString cardUpdatePath(const QString &folder, const QString &siteId) {
     return actualPath(joinPath(folder, "CU" + siteId.trimmed()));
+}
+
+inline QStringList cardUpdatesIn(const QString &folder) {
+    return QDir(folder).entryList({"CU[0-9][0-9][0-9]"}, QDir::Files);
 }
 
 /// Held, briefly, by whoever reads, changes or removes the file. Nobody keeps the file open beyond it.

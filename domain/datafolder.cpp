@@ -82,6 +82,10 @@ void setDatabaseFolder(const QString &folder) {
     settings.set(SettingName::DatabaseFolder, OwnPaths().stored(folder));
 }
 
+QString backupFolder() {
+    return withHomeFolder(OwnPaths().full(Settings(SettingsKey::Database).text(SettingName::BackupFolder)));
+}
+
 QString faultOfPath(const QString &path) {
     // Paths travel in messages, whose fields are separated by ";".
     return path.contains(';') ? text(Text::SemicolonInPath).arg(path) : QString();

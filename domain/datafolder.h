@@ -19,6 +19,7 @@ private:
 /// The folder of the default main database; empty where the settings name none.
 QString databaseFolder();
 void setDatabaseFolder(const QString &folder);
+QString backupFolder();  // empty where the operator has set none
 
 /// Why the programs can't work with a database at this path, for the operator; empty where they can.
 QString faultOfPath(const QString &path);

@@ -15,6 +15,7 @@ inline constexpr char Terminal[] = "Software\\Tarnwell\\Settings\\COM Server\\Te
 namespace SettingName {
 inline constexpr char DatabaseFolder[] = "Db Path";  // of SettingsKey::Database
 inline constexpr char DatabaseName[] = "Db Name";
+inline constexpr char BackupFolder[] = "Db Backup";
 inline constexpr char ModemInit[] = "Modem Init";  // of SettingsKey::Server
 }  // namespace SettingName
 

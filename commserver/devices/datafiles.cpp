@@ -1,5 +1,6 @@
 #include "datafiles.h"
 
+#include "domain/polledcopy.h"
 #include "domain/protocol.h"
 #include "domain/targetfile.h"
 #include "platform/system/error.h"
@@ -34,11 +35,18 @@ void checkWritable(const QString &path) {
     });
 }
 
-void appendLines(const QString &path, const QByteArrayList &lines) {
+void appendLines(const QString &path, const QByteArrayList &lines, Logs &logs) {
     failingAs(ERR_FILE_WRITE, [&] {
         const FileLock lock(path);
+        const PolledCopy copy(path);
         const QByteArray before = fileExists(path) ? readWholeFile(path) : QByteArray();
         replaceWholeFile(path, before + (endsInMidLine(before) ? "\r\n" : "") + contentOf(lines));
+        try {
+            copy.renew();
+        } catch (const Error &error) {
+            logs.error.WriteError(error.number(), "appendLines",
+                                  "No copy in the backup folder: " + error.text());
+        }
     });
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "commserver/core/logs.h"
+
 #include <functional>
 #include <QByteArrayList>
 #include <QString>
@@ -12,8 +14,9 @@ namespace commserver {
 /// Checks that a file can and may be written there, before telephone time is spent on its content.
 void checkWritable(const QString &path);
 
-/// Holds the file's lock, which an import also takes while it renames the file that it has read.
-void appendLines(const QString &path, const QByteArrayList &lines);
+/// Adds polled records to their file, and to its copy in the backup folder, whose failure only stands in the
+/// log. Holds the file's lock, which an import also takes while it renames the file that it has read.
+void appendLines(const QString &path, const QByteArrayList &lines, Logs &logs);
 
 void writeBackup(const QString &path, const QByteArrayList &lines);
 /// ERR_FILE_EMPTY without a line, ERR_FILE_INVALID where it ends in mid-line or holds what isn't text.

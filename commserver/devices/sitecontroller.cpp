@@ -99,7 +99,8 @@ void SiteController::poll(Operation &operation) {
     QByteArrayList list;
     QSet<QByteArray> taken;  // a list that has moved comes again from its start
     const auto keep = [&] {
-        if (!taken.isEmpty()) appendLines(operation.path(), captureLines(list, operation.request()));
+        if (!taken.isEmpty())
+            appendLines(operation.path(), captureLines(list, operation.request()), m_host.link().logs());
     };
     try {
         m_line.receiveList(m_words.transactions, [&](int number, const QByteArray &record) {

@@ -50,7 +50,7 @@ void clsTGGeneral::poll(Operation &operation) {
             block += entry;
             operation.countRecord();
         }
-    appendLines(operation.path(), block << ExchangeFile::BlockEnd);
+    appendLines(operation.path(), block << ExchangeFile::BlockEnd, m_host.link().logs());
 }
 
 QByteArrayList clsTGGeneral::entriesFor(const QByteArray &request, const ConnectRequest &site) {

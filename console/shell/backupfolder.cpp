@@ -1,9 +1,11 @@
 #include "backupfolder.h"
 
+#include "domain/cardupdatefile.h"
 #include "platform/database/lineage.h"
 #include "platform/database/maintenance.h"
 #include "platform/system/files.h"
 #include "platform/system/ondisk.h"
+#include "platform/system/wholefile.h"
 
 #include <QDir>
 
@@ -48,6 +50,17 @@ QString setBackupAside(const QString &backupFolder, const QString &databaseFolde
     for (const QFileInfo &copy : copies)
         if (!fileExists(joinPath(databaseFolder, copy.fileName()))) removeDatabase(copy.filePath());
     return aside;
+}
+
+void backUpCardUpdates(const QString &databaseFolder, const QString &backupFolder) {
+    const QStringList waiting = cardUpdatesIn(databaseFolder);
+    for (const QString &name : waiting) {
+        const QString path = joinPath(databaseFolder, name);
+        const CardUpdateLock lock(path);
+        if (fileExists(path)) replaceOwnersFile(joinPath(backupFolder, name), readWholeFile(path));
+    }
+    for (const QString &name : cardUpdatesIn(backupFolder))
+        if (!waiting.contains(name, Qt::CaseInsensitive)) QFile::remove(joinPath(backupFolder, name));
 }
 
 }  // namespace console

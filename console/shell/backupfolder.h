@@ -14,4 +14,8 @@ bool holdsLostRows(const QString &backupFolder, const QString &databaseFolder, c
 /// there is no backup.
 QString setBackupAside(const QString &backupFolder, const QString &databaseFolder, const QStringList &names);
 
+/// Copies the card updates that wait for their sites. The database that was copied before takes them for
+/// sent.
+void backUpCardUpdates(const QString &databaseFolder, const QString &backupFolder);
+
 }  // namespace console

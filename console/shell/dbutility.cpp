@@ -3,6 +3,8 @@
 #include "backupfolder.h"
 #include "common.h"
 #include "domain/archive.h"
+#include "domain/cardupdatefile.h"
+#include "domain/polledcopy.h"
 #include "globals.h"
 #include "mainwindow.h"
 #include "platform/database/lineage.h"
@@ -61,7 +63,7 @@ static bool copyDatabases(const QString &folder) {
         return showErrors("HFWBackupDB", [&] { message.run(work); });
     };
     QString aside;
-    const auto setAside = [&] { aside = setBackupAside(folder, gDBFolder, all); };
+    const auto setAside = [&] { aside = setBackupAside(folder, gDBFolder, all + cardUpdatesIn(folder)); };
     if (holdsLostRows(folder, gDBFolder, all) && !step(setAside)) return false;
 
     // Until the archive has a new copy, only the main database's old one has the rows archived since.
@@ -69,6 +71,8 @@ static bool copyDatabases(const QString &folder) {
     if (!isArchiveSafe && aside.isEmpty() && !step(setAside)) return false;
 
     const bool copied = step([&] { backUp(gDBName, folder); });
+    if (copied) step([&] { backUpCardUpdates(gDBFolder, folder); });
+    step([&] { copyPolledFiles(gDBFolder); });
     step([&] {
         if (!fileExists(gDBFolder + scheduler))
             throw Error(ErrorNumber::FileNotFound, text(Text::NoSchedulerDatabase));

@@ -3,7 +3,6 @@
 #include "common.h"
 #include "texts/console/shell.h"
 
-#include <QDir>
 #include <QRegularExpression>
 #include <QStorageInfo>
 
@@ -34,10 +33,6 @@ QString driveOf(const QString &folder, const QStringList &drives) {
     for (const QString &drive : drives)
         if (liesOn(folder, drive) && drive.size() > nearest.size()) nearest = drive;
     return nearest;
-}
-
-QString withHomeFolder(const QString &path) {
-    return path == "~" || path.startsWith("~/") ? QDir::homePath() + path.mid(1) : path;
 }
 
 QString driveHint(const QString &folder) {

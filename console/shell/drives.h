@@ -9,9 +9,6 @@ QStringList drives();
 /// The one on which a folder lies.
 QString driveOf(const QString &folder, const QStringList &drives);
 
-/// The path with the home folder in place of a "~" at its start.
-QString withHomeFolder(const QString &path);
-
 /// What the operator can do about a folder that can't be reached; empty: nothing special.
 QString driveHint(const QString &folder);
 

@@ -2,7 +2,6 @@
 
 #include "domain/datafolder.h"
 #include "domain/settingskeys.h"
-#include "drives.h"
 #include "globals.h"
 #include "platform/database/value.h"
 #include "platform/forms/steps.h"
@@ -24,7 +23,7 @@ RegistryInfo RegistryInfo::load() {
     info.AssignDefaltDBName = database.text(SettingName::DatabaseName);
     for (QString *location : {&info.AssignTheDBPath, &info.AssignDefaltDBName})
         if (*location == "Not Found") location->clear();
-    info.AssignBackupPath = withHomeFolder(OwnPaths().full(database.text("Db Backup")));
+    info.AssignBackupPath = backupFolder();
     info.AssignBkpFrequency = database.number("BackFreq");
     info.AssignLastTimeBackup = dateFrom(database.text("BackLast"));
     info.AssignReqPrompt = database.number("BackOver") != 0;
@@ -39,7 +38,7 @@ bool RegistryInfo::SaveRegistryInfo() const {
             setDatabaseFolder(AssignTheDBPath);
             database.set(SettingName::DatabaseName, AssignDefaltDBName);
         }
-        database.set("Db Backup", OwnPaths().stored(AssignBackupPath));
+        database.set(SettingName::BackupFolder, OwnPaths().stored(AssignBackupPath));
         database.set("BackFreq", AssignBkpFrequency);
         database.set("BackOver", AssignReqPrompt ? 1 : 0);
         saveLastTimeBackup();

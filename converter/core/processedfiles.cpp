@@ -1,5 +1,6 @@
 #include "processedfiles.h"
 
+#include "domain/polledcopy.h"
 #include "platform/system/error.h"
 #include "platform/system/files.h"
 #include "platform/system/generations.h"
@@ -14,13 +15,16 @@ void RenameTransFiles(const QString &path, int keep) {
         throw Error(-1, "RenameTransFiles() - Bad function parameters.");
 
     if (keep == 0) {
+        const PolledCopy copy(processed);
         QFile file(processed);
         if (!file.remove()) throw Error(ErrorNumber::PermissionDenied, file.errorString() + ": " + processed);
-        return;
+        return copy.remove();
     }
     const Generations generations = Generations::inPlaceOfEnding(processed);
+    const PolledCopy copyOfOldest(generations.path(keep));
     generations.remove(keep);
     generations.add(processed);
+    copyOfOldest.remove();
 }
 
 QStringList GetCardAccountFileList(const QString &folder) {

@@ -30,6 +30,10 @@ bool fileExists(const QString &path) {
     return QFileInfo(actualPath(path)).isFile();
 }
 
+QString withHomeFolder(const QString &path) {
+    return path == "~" || path.startsWith("~/") ? QDir::homePath() + path.mid(1) : path;
+}
+
 QString programFolder() {
     return withSeparator(QCoreApplication::applicationDirPath());
 }

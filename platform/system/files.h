@@ -10,7 +10,8 @@ QString joinPath(const QString &folder, const QString &name);
 /// The path as its folders and file are spelled on the disk; what doesn't exist stays as it is.
 QString actualPath(const QString &path);
 bool fileExists(const QString &path);
-QString programFolder();  // of the running program, ending in the separator
+QString withHomeFolder(const QString &path);  // in place of a "~" at its start
+QString programFolder();                      // of the running program, ending in the separator
 /// Of the program or component that the given function belongs to, ending in the separator.
 QString moduleFolder(const void *function);
 

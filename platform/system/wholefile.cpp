@@ -34,3 +34,10 @@ void replaceWholeFile(const QString &path, const QByteArray &content) {
     file.write(content);
     file.commit();
 }
+
+void replaceOwnersFile(const QString &path, const QByteArray &content) {
+    StagedFile file(path);
+    file.keepToOwner();
+    file.write(content);
+    file.commit();
+}

@@ -14,3 +14,5 @@ QByteArray readWholeFile(const QString &path);
 /// When this returns, the content is on the disk. Until then, and after a failure or a kill, the file is
 /// as it was.
 void replaceWholeFile(const QString &path, const QByteArray &content);
+/// The same for a file with secrets, which nobody but its owner can read.
+void replaceOwnersFile(const QString &path, const QByteArray &content);

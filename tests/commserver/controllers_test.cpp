@@ -1,9 +1,11 @@
 #include "domain/settingskeys.h"
 #include "platform/system/settings.h"
+#include "platform/system/wholefile.h"
 #include "scriptedmodem.h"
 #include "sitecall.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QThread>
 #include <QTimer>
 
@@ -190,6 +192,31 @@ TEST_F(AnyController, NoFileOfOursTakesThePlaceOfADatabaseOrTheSettings) {
     EXPECT_EQ(run("250;" + path(db.write("r410.trn", "polled"))), "502;902");
     for (const QString &file : {path(db.write("old.CAP", "traffic")), path("new.dat")})
         EXPECT_EQ(run("250;" + file) + run("251"), "501501");
+}
+
+TEST_F(AnyController, WhatWasPolledIsInTheBackupFolderBeforeTheControllerForgetsIt) {
+    const simsite::Setup setup = setupOf(simsite::Setup::R410);
+    simsite::Site site(setup);
+    site.dispense(2);
+    logOn(requestFor(setup, site.listen()));
+    Settings settings(SettingsKey::Database);
+    settings.set(SettingName::BackupFolder, path("unplugged"));
+    const QString poll = "201;" + path("r410.trn") + ";Y";
+    EXPECT_EQ(run(poll), "511");
+    EXPECT_TRUE(logs().contains("No copy in the backup folder"));
+    EXPECT_FALSE(QDir(path("unplugged")).exists());
+
+    QDir().mkdir(path("backup"));
+    settings.set(SettingName::BackupFolder, path("backup"));
+    for (int time = 0; time < 2; ++time) {
+        site.dispense(1);
+        EXPECT_EQ(run(poll), "511");
+    }
+    QDirIterator copies(path("backup"), QDir::Files, QDirIterator::Subdirectories);
+    ASSERT_TRUE(copies.hasNext());
+    EXPECT_EQ(readWholeFile(copies.next()), content("r410.trn"));
+    EXPECT_FALSE(copies.hasNext());
+    settings.remove(SettingName::BackupFolder);
 }
 
 TEST_F(AnyController, ALongPollOverAModemIsNotTakenForAnIdleLine) {

@@ -6,11 +6,14 @@
 #include "converter/core/textfile.h"
 #include "converter/core/textlog.h"
 #include "converter/forms/remainingtime.h"
+#include "domain/polledcopy.h"
+#include "domain/settingskeys.h"
 #include "fleetdatabase.h"
+#include "platform/system/settings.h"
 
 #include <gtest/gtest.h>
 
-#include <QDir>
+#include <QDirIterator>
 
 using namespace converter;
 
@@ -99,7 +102,20 @@ TEST(TextLog, StartsAnewWhenItHasGrownLarge) {
 TEST(ProcessedFiles, KeepTheirGenerations) {
     const FleetDatabase folder;
     for (const char *name : {"r410.trn", "r410.001", "r410.003"}) folder.write(name, name);
+    const QTemporaryDir backup;
+    Settings settings(SettingsKey::Database);
+    settings.set(SettingName::BackupFolder, backup.path());
+    const auto copies = [&] {
+        copyPolledFiles(folder.folder());
+        int count = 0;
+        for (QDirIterator it(backup.path(), QDir::Files, QDirIterator::Subdirectories); it.hasNext(); ++count)
+            it.next();
+        return count;
+    };
+    EXPECT_EQ(copies(), 3);
     RenameTransFiles(folder.folder() + "/R410.TRN", 3);
+    EXPECT_EQ(copies(), 2);
+    settings.remove(SettingName::BackupFolder);
     const auto content = [&](const char *name) {
         QFile file(folder.folder() + '/' + name);
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("none");

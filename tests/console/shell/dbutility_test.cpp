@@ -1,6 +1,7 @@
 #include "console/shell/dbutility.h"
 #include "console/shell/systemsettings.h"
 #include "fakes.h"
+#include "platform/system/wholefile.h"
 #include "tests/console/archived.h"
 #include "texts/console/shell.h"
 #include "workplace.h"
@@ -35,15 +36,20 @@ protected:
 TEST_F(Maintenance, BacksUpAllDatabases) {
     addSchedulerDatabase();
     copyDatabase(gDBPath, gDBFolder + "Arch Of HFW.mdb");
+    replaceWholeFile(gDBFolder + "CU003", "waits");
     answers = {QMessageBox::Yes};
     HFWBackupDB(registry);
+    EXPECT_EQ(readWholeFile(backup + "CU003"), "waits");
     EXPECT_EQ(told, QStringList(text(Text::CreateBackupDirectory))) << "the folder had to be made";
     EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
     EXPECT_EQ(siteIn(backup + "Arch Of HFW.mdb"), "North Yard");
     EXPECT_TRUE(fileExists(backup + "KELT.mdb"));
     EXPECT_EQ(registry.AssignLastTimeBackup, QDate::currentDate());
-    for (const QString &path : {backup, backup + "HFW.mdb"})
+    for (const QString &path : {backup, backup + "HFW.mdb", backup + "CU003"})
         EXPECT_FALSE(QFile::permissions(path) & (QFile::ReadGroup | QFile::ReadOther)) << qPrintable(path);
+    QFile::remove(gDBFolder + "CU003");  // as it has been sent
+    HFWBackupDB(registry);
+    EXPECT_FALSE(fileExists(backup + "CU003"));
 }
 
 TEST_F(Maintenance, SetsTheBackupAsideOnceADatabaseHasLostWhatItHolds) {
