@@ -4,7 +4,8 @@
 
 /// The messages between the programs. A message is text of ";"-separated fields without quoting; the
 /// first is a three-digit code. 001 to 399 ask or tell something, 501 to 523 answer, and the answer
-/// 502 carries one of the error numbers from 901 on.
+/// 502 carries one of the error numbers from 901 on; with 987 comes the number that the controller gives
+/// itself.
 ///
 /// Every code, its name and its text stand in this one table. `NAMED` codes are also enumerators.
 #define HALCYON_PROTOCOL(NAMED, PLAIN)                                 \
@@ -164,6 +165,7 @@
     NAMED(984, ERR_SAVE_SETTINGS, "")                                  \
     NAMED(985, ERR_PASSTHROUGH, "")                                    \
     NAMED(986, ERR_GAUGE_TIMEOUT, "")                                  \
+    NAMED(987, ERR_SITE_NUMBER, "")                                    \
     NAMED(998, ERR_UNKNOWN_COMMAND, "Unknown command")                 \
     NAMED(999, ERR_UNKNOWN_RESPONSE, "Unknown response")
 

@@ -53,7 +53,7 @@ void Channel::close() {
 void Channel::take(const Message &message) {
     if (message.sender != m_peer) return;
     trace(m_peer, message.text);
-    emit received(protocolCode(message.text), GetField(message.text, 1));
+    emit received(protocolCode(message.text), GetField(message.text, 1), GetField(message.text, 2));
 }
 
 void Channel::trace(const QString &origin, const QString &message) const {

@@ -23,7 +23,7 @@ public:
     void close();
 
 signals:
-    void received(int code, const QString &field);
+    void received(int code, const QString &field, const QString &detail);
     void silent();
     void lost();
 

@@ -213,7 +213,7 @@ void ServerLink::end() {
     if (!isBusy() && !m_waiting.empty()) beginNext();
 }
 
-void ServerLink::take(int code, const QString &field) {
+void ServerLink::take(int code, const QString &field, const QString &detail) {
     if (code == RSP_OK && m_cancelsUnanswered > 0) {
         --m_cancelsUnanswered;
         return;
@@ -229,7 +229,8 @@ void ServerLink::take(int code, const QString &field) {
 
     const bool opensTerminal = m_step->request == Work && m_run.command.code == CMD_OPEN_TERMINAL;
     if (code == (opensTerminal ? RSP_OK : m_step->answer)) return stepDone();
-    if (code == RSP_ERR || code == RSP_BUSY) return stepRefused(code == RSP_BUSY ? code : field.toInt());
+    if (code == RSP_ERR || code == RSP_BUSY)
+        return stepRefused(code == RSP_BUSY ? code : field.toInt(), detail);
     if (code == RSP_STARTED) setWorking(true);
     if (m_run.cancelled) return;
     if (code == RSP_DIALING) emit progressed(text(Text::Dialing));
@@ -275,7 +276,7 @@ void ServerLink::complete() {
     }
 }
 
-void ServerLink::stepRefused(int number) {
+void ServerLink::stepRefused(int number, const QString &detail) {
     if (m_step->refusal == Belated) return;
     if (m_step->refusal == Passes) return walkFrom(m_step + 1);
 
@@ -301,7 +302,9 @@ void ServerLink::stepRefused(int number) {
         setWorking(connects);
         fail({TWComDLL::NonCritical, number, text(Text::ServerBusy) + m_run.command.siteId});
     } else if (!m_run.cancelled) {
-        fail(serverFailure(number));
+        Failure failure = serverFailure(number);
+        if (!detail.isEmpty()) failure.reason = failure.reason.arg(detail, m_run.command.siteId);
+        fail(failure);
     }
     m_run.result.NeedLogIn = m_step->request == Work && m_run.command.code == CMD_ATG_POLL;
     walkFrom(m_step + 1);

@@ -66,9 +66,9 @@ private:
     void awaitAnswer();
     void end();
 
-    void take(int code, const QString &field);
+    void take(int code, const QString &field, const QString &detail);
     void stepDone();
-    void stepRefused(int number);  // of an error, or RSP_BUSY
+    void stepRefused(int number, const QString &detail);  // of an error, or RSP_BUSY
     void stepUnanswered();
     void serverLost();
     void complete();

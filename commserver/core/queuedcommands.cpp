@@ -94,8 +94,9 @@ void QueuedCommands::carryOut(clsClient &client, int code, const QString &messag
                                       [=](const Handler &h) { return h.code == code; });
     m_handler = handler == std::end(handlers) ? "SendCommandToDevice" : handler->name;
     if (handler == std::end(handlers))
-        return m_devices.dispatch(client.SocketId, code, message,
-                                  [this](const DeviceReply &answer) { reply(answer.code, answer.error); });
+        return m_devices.dispatch(client.SocketId, code, message, [this](const DeviceReply &answer) {
+            reply(answer.code, answer.error, answer.detail);
+        });
     try {
         (this->*handler->carryOut)(client, message);
     } catch (const Error &error) {
@@ -104,10 +105,10 @@ void QueuedCommands::carryOut(clsClient &client, int code, const QString &messag
     }
 }
 
-void QueuedCommands::reply(int code, int error) {
+void QueuedCommands::reply(int code, int error, const QString &detail) {
     const QString client = std::exchange(m_client, {});
     if (code == RSP_ERR)
-        m_core.replies.refuse(client, error, SendQueued, m_handler);
+        m_core.replies.refuse(client, error, SendQueued, m_handler, detail);
     else
         m_core.replies.SocketSend(client, code, {}, SendQueued, m_handler);
 }

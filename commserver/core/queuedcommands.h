@@ -35,7 +35,7 @@ private:
     void closeCapture(clsClient &client, const QString &message);
 
     /// Answers the command under way and makes room for the next.
-    void reply(int code, int error = 0);
+    void reply(int code, int error = 0, const QString &detail = {});
     void refuse(int error, const QString &description);
     void terminalClosed();
 

@@ -7,11 +7,12 @@ namespace commserver {
 
 namespace {
 QString errorToSend(const QString &text) {
+    const QString detail = text.mid(text.section(';', 0, 0).size());
     bool isNumber;
-    const qint64 number = text.toLongLong(&isNumber);
+    const qint64 number = text.chopped(detail.size()).toLongLong(&isNumber);
     const qint64 raised = number - RaisedErrorBase;
     const bool unknown = !isNumber || raised == 0 || raised > std::numeric_limits<int>::max();
-    return QString::number(unknown ? qint64(ERR_INTERNAL) : ownErrorNumber(number));
+    return QString::number(unknown ? qint64(ERR_INTERNAL) : ownErrorNumber(number)) + detail;
 }
 }  // namespace
 
@@ -32,8 +33,9 @@ void Replies::setUnreachable(const QString &client) {
     emit unreachable(client);
 }
 
-void Replies::refuse(const QString &client, int error, int flags, const char *source) {
-    SocketSend(client, RSP_ERR, error ? QString::number(error) : QString(), flags, source);
+void Replies::refuse(const QString &client, int error, int flags, const char *source, const QString &detail) {
+    const QString text = error ? QString::number(error) : QString();
+    SocketSend(client, RSP_ERR, detail.isEmpty() ? text : text + ';' + detail, flags, source);
 }
 
 void Replies::SendApplicationEnding(const QString &sender) {

@@ -18,9 +18,10 @@ public:
         : m_socket(socket), m_clients(clients), m_logs(logs) {}
 
     /// Sends a code, with a text where there is one; `source` is for the log only. With RSP_ERR the
-    /// text is an error number.
+    /// text begins with an error number.
     void SocketSend(const QString &client, int code, const QString &text, int flags, const char *source);
-    void refuse(const QString &client, int error, int flags, const char *source);  // 0: an unknown error
+    void refuse(const QString &client, int error, int flags, const char *source,
+                const QString &detail = {});            // 0: an unknown error
     void SendApplicationEnding(const QString &sender);  // also to somebody who isn't registered
 
     void setUnreachable(const QString &client);

@@ -4,6 +4,7 @@
 #include "commserver/core/devicelink.h"
 #include "commserver/core/killfiles.h"
 #include "domain/connectrequest.h"
+#include "platform/system/error.h"
 
 namespace commserver {
 
@@ -33,6 +34,14 @@ struct DeviceCommand {
 struct DeviceReply {
     int code;
     int error = 0;
+    QString detail = {};  // that the error's text at the client needs
+};
+
+/// An error whose number doesn't tell the client enough.
+struct DetailedError : Error {
+    DetailedError(int number, const QString &text, const QString &detail)
+        : Error(number, text), detail(detail) {}
+    const QString detail;
 };
 
 /// A dialogue with a site controller or tank gauge. DispatchCommand() runs on a thread of its own,

@@ -1,6 +1,7 @@
 #include "r410.h"
 
 #include "datafiles.h"
+#include "domain/r410line.h"
 #include "platform/system/error.h"
 #include "platform/system/files.h"
 
@@ -44,10 +45,20 @@ bool isBank(const QByteArray &bank, const QByteArrayList &lines) {
 
 clsR410::clsR410(DeviceHost &host) : SiteController(host, words) {}
 
-/// The lines name their site themselves. A malformed one goes into the file too: there the import names it
-/// and the operator can correct it, which nobody can in the controller.
-QByteArrayList clsR410::captureLines(const QByteArrayList &list, const ConnectRequest &) const {
-    return list;
+/// The lines name their site themselves. Where only some name the one that was called, the controller got its
+/// number in between. A malformed line goes into the file too: there the import names it and the operator can
+/// correct it, which nobody can in the controller.
+QByteArrayList clsR410::captureLines(const QByteArrayList &list, const ConnectRequest &request) const {
+    const QByteArray called = toAnsi(request.SiteID.trimmed()).right(R410Line::SiteDigits);
+    QByteArrayList lines = list, named;
+    for (QByteArray &line : lines) {
+        if (!R410Line::isWhole(line)) continue;
+        named += line.right(R410Line::SiteDigits);
+        line = line.chopped(R410Line::SiteDigits) + called;
+    }
+    if (named.isEmpty() || named.contains(called)) return lines;
+    const QString other = '0' + fromAnsi(named.last());
+    throw DetailedError(ERR_SITE_NUMBER, "The controller calls itself " + other, other);
 }
 
 void clsR410::backUpCards(Operation &operation) {

@@ -20,7 +20,8 @@ DeviceReply SiteController::DispatchCommand(const DeviceCommand &command) {
         if (error.number() == ERR_ABORTED) throw;
         m_host.link().logs().error.WriteError(error.number(), "cls" + m_words.model + ".DispatchCommand",
                                               error.text());
-        return {RSP_ERR, error.number()};
+        const auto *detailed = dynamic_cast<const DetailedError *>(&error);
+        return {RSP_ERR, error.number(), detailed ? detailed->detail : QString()};
     }
 }
 
@@ -113,7 +114,11 @@ void SiteController::poll(Operation &operation) {
             }
         });
     } catch (const Error &) {
-        keep();
+        try {
+            keep();
+        } catch (const Error &error) {  // the next poll brings them again
+            m_host.link().logs().error.WriteError(error.number(), "poll", error.text());
+        }
         throw;
     }
     if (list.size() < headerLength()) throw Error(ERR_NO_HEADER, "The transactions have no header");

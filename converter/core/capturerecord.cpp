@@ -1,5 +1,6 @@
 #include "capturerecord.h"
 
+#include "domain/r410line.h"
 #include "domain/sale.h"
 #include "messages.h"
 #include "numbers.h"
@@ -9,7 +10,7 @@
 namespace converter {
 
 namespace {
-constexpr qsizetype shortLine = 66, longLine = 72;  // of an R410
+constexpr qsizetype shortLine = R410Line::Short, longLine = R410Line::Long;
 
 Error unrecognized(const QString &line) {
     return failure(Text::UnrecognizedLine, line);

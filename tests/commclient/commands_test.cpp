@@ -83,6 +83,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         {201, "509 521 502;910", NonCritical, "checksum"},
         {201, "509 502;920", Critical, "can't write"},
         {201, "509 502;4711", Critical, "error 4711"},
+        {201, "509 502;987;002", Critical, "calls itself site 002, not 001."},
         {201, "509 152 502;927", NonCritical, "was lost"},
         {201, "509 521 151", NonCritical, "has ended"},
         {213, "die", NonCritical, "has ended"},
@@ -105,7 +106,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         run("149");
     }
     EXPECT_EQ(database("log.mdb").value("SELECT count(*) FROM RadEvavErrors WHERE SiteID = '001'").toInt(),
-              15);
+              16);
     EXPECT_TRUE(told.isEmpty());
 }
 

@@ -194,6 +194,30 @@ TEST_F(AnyController, NoFileOfOursTakesThePlaceOfADatabaseOrTheSettings) {
         EXPECT_EQ(run("250;" + file) + run("251"), "501501");
 }
 
+TEST_F(AnyController, AnR410ThatCallsItselfByAnotherNumberBringsNothingUntilSomeLineHasTheSites) {
+    const simsite::Setup setup = setupOf(simsite::Setup::R410);
+    simsite::Site site(setup);
+    site.dispense(3);
+    ConnectRequest request = requestFor(setup, site.listen());
+    request.SiteID = "010";
+    logOn(request);
+    const QString poll = "201;" + path("poll.trn") + ";Y";
+    EXPECT_EQ(run(poll), "502;987;003");
+    EXPECT_EQ(content("poll.trn"), "missing");
+    EXPECT_EQ(site.unconfirmed().size(), 3u);
+    site.setFaults({.garble = 2, .garbleTimes = 2});
+    EXPECT_EQ(run(poll), "502;910") << "a try later may do";
+
+    site.setFaults({});
+    site.setId(10);
+    site.dispense(1);
+    EXPECT_EQ(run(poll), "511");
+    const QByteArrayList lines = content("poll.trn").trimmed().split('\n');
+    EXPECT_EQ(lines.size(), 4);
+    for (const QByteArray &line : lines) EXPECT_TRUE(line.trimmed().endsWith("10")) << line.constData();
+    EXPECT_TRUE(site.held().empty());
+}
+
 TEST_F(AnyController, WhatWasPolledIsInTheBackupFolderBeforeTheControllerForgetsIt) {
     const simsite::Setup setup = setupOf(simsite::Setup::R410);
     simsite::Site site(setup);

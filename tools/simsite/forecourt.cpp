@@ -67,6 +67,7 @@ Fuelling Forecourt::dispense(Fuelling fuelling, const std::vector<Card> &cards,
     Tank &source = tank(pump->tank);
     fuelling.moment = wholeMinute(fuelling.moment.isValid() ? fuelling.moment : QDateTime::currentDateTime());
     fuelling.number = int(fuellings.size()) + 1;
+    fuelling.siteId = setup.siteId;
     fuelling.product = source.product;
     fuelling.price = setup.prices[source.product];
     for (const auto &[number, name] : {std::pair(fuelling.card1, &fuelling.driverName),

@@ -113,7 +113,7 @@ private:
         return f.moment.toString("yyMMddHHmm").toLatin1() + padded(f.number, 4) + '0' + padded(f.account, 3) +
                card(f.card1) + card(f.card2) + (f.odometer ? padded(f.odometer, 6) : "??????") +
                "??????????" + padded(f.pump, 2) + padded(f.product, 2) + padded(f.quantity, 8) + price +
-               padded(m_forecourt.setup.siteId, 2);
+               padded(f.siteId, 2);
     }
 
     /// Where "C0" to "C9" and "A0" to "A3" lie; any other bank is empty.

@@ -69,6 +69,7 @@ struct Fuelling {
 
     // The site fills these in.
     int number = 0;  // counts from 1; the controller shows its last four digits
+    int siteId = 0;  // as the controller called itself then
     int product = 0, price = 0, account = 0;
     QString accountName{}, driverName{}, vehicleName{};
 };

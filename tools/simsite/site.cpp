@@ -74,6 +74,11 @@ std::vector<Fuelling> Site::collect() {
     return fuellings;
 }
 
+void Site::setId(int siteId) {
+    const auto lock = m_parts->forecourt.lock();
+    m_parts->forecourt.setup.siteId = siteId;
+}
+
 void Site::setPrice(int product, int thousandths) {
     const auto lock = m_parts->forecourt.lock();
     m_parts->forecourt.setup.prices[product] = thousandths;

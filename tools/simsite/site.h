@@ -30,6 +30,7 @@ public:
     void deliver(int tank, double volume, const QDateTime &start);
     std::vector<Fuelling> collect();  // what a poll would bring, and confirm
 
+    void setId(int siteId);  // for later fuellings
     void setPrice(int product, int thousandths);
     void setFaults(const Faults &faults);
 
