@@ -18,10 +18,21 @@ inline QStringList cardUpdatesIn(const QString &folder) {
 
 /// Held, briefly, by whoever reads, changes or removes the file. Nobody keeps the file open beyond it.
 using CardUpdateLock = FileLock;
+/// The lock of a build of all sites' files. One runs at a time, or the older lines of one could come after
+/// the newer ones of another.
+inline QString cardUpdateBuild(const QString &folder) {
+    return joinPath(folder, "CardUpdate");
+}
 
 /// Removes the file if all of it was sent. Lines that were added meanwhile keep it. True: it is gone.
 inline bool removeSentCardUpdate(const QString &path) {
     const CardUpdateLock lock(path);
     const QFileInfo file(actualPath(path));
     return !file.exists() || (file.size() == 0 && QFile::remove(file.filePath()));
+}
+
+/// For a number whose site is gone, so that the next one with it doesn't get these lines.
+inline void dropCardUpdate(const QString &path) {
+    const CardUpdateLock lock(path);
+    QFile::remove(actualPath(path));
 }

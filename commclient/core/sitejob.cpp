@@ -4,6 +4,7 @@
 #include "domain/controllers.h"
 #include "domain/exchangefiles.h"
 #include "domain/protocol.h"
+#include "domain/sitefiles.h"
 #include "platform/system/error.h"
 #include "platform/system/generations.h"
 #include "texts/commclient/commands.h"
@@ -43,10 +44,9 @@ bool SiteJob::restores(int code) {
 
 QFileInfoList SiteJob::backups(const Command &command, const Site &site) {
     const bool inBanks = command.code == CMD_CARD_RESTORE && site.isR410();
-    const QString name = (inBanks ? "R[AC][0-9]" : command.code == CMD_SYS_RESTORE ? "bs" : "bc") + site.id;
-    const QDir folder(actualPath(command.folder));
-    return folder.entryInfoList({inBanks ? name + ".DAT" : name}, QDir::Files, QDir::Name) +
-           folder.entryInfoList({name + ".00[1-9]"}, QDir::Files, QDir::Name);
+    const bool ofSystem = command.code == CMD_SYS_RESTORE;
+    const char *kind = inBanks ? SiteBackup::Banks : ofSystem ? SiteBackup::System : SiteBackup::Cards;
+    return SiteBackup::find(command.folder, kind, site.id);
 }
 
 SiteJob::SiteJob(const Command &command) : m_command(command), m_site(siteOf(command)) {
@@ -67,9 +67,9 @@ QString SiteJob::prepare() {
         case CMD_ATG_POLL:
             return protocolMessage(code, inFolder(ExchangeFile::GaugeReport));
         case CMD_SYS_BACK:
-            return protocolMessage(code, beginBackup() + "bs" + m_site.id);
+            return protocolMessage(code, beginBackup() + SiteBackup::System + m_site.id);
         case CMD_CARD_BACK:
-            if (!m_site.isR410()) return protocolMessage(code, beginBackup() + "bc" + m_site.id);
+            if (!m_site.isR410()) return protocolMessage(code, beginBackup() + SiteBackup::Cards + m_site.id);
             if (!m_command.banks.contains('Y')) refuse(Text::NoBankChosen, m_site.id);
             return protocolMessage(code, beginBackup(), m_command.banks);
         case CMD_SYS_RESTORE:

@@ -36,6 +36,11 @@ void addSiteSettings(Database db, const QString &site) {
 void renumberSite(Workspace &workspace, Database db, const QString &site, const QString &id) {
     const QString change = "SET SiteID = ? WHERE SiteID = ?";
     forgetSite(db, id);
+    // By this text the import finds an incomplete transaction that comes again.
+    db.execute(
+        "UPDATE TransIncomplete SET TextRec = ?1 || substr(TextRec, 1 + length(?2))"
+        " WHERE SiteID = ?2 AND TextRec LIKE ?2 || '%'",
+        id, site);
     for (const QString &table : goesWithSite + fuellings)
         db.execute("UPDATE " + table + ' ' + change, id, site);
     renumberArchived(workspace, db, archivedTables(), change, {id, site});

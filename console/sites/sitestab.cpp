@@ -5,6 +5,8 @@
 #include "console/shell/globals.h"
 #include "console/shell/sitecommands.h"
 #include "console/shell/systemsettings.h"
+#include "domain/cardupdatefile.h"
+#include "domain/sitefiles.h"
 #include "frmemployees.h"
 #include "frmsitecom.h"
 #include "frmtanks.h"
@@ -253,12 +255,19 @@ bool SitesTab::store() {
     fields().store(source().rows());
     if (isAdded) source().rows()["System"] = QString::number(SystemCode::R410);
 
+    SiteFiles files(gDBFolder);
     Transaction saving(context().workspace);
-    if (isAdded)
+    if (isAdded) {
         addSiteSettings(db(), id);
-    else if (id != before)
+    } else if (id != before) {
         renumberSite(context().workspace, db(), before, id);
+        files.renumberSite(before, id);
+    }
     source().save(&saving);
+    logErrors("frmtabs/SiteCmdAdd_Click", [&] {
+        if (isAdded) dropCardUpdate(cardUpdatePath(gDBFolder, id));  // of a deleted site
+        files.keep();
+    });
 
     if (isAdded)
         updateControllers();
@@ -268,10 +277,14 @@ bool SitesTab::store() {
 }
 
 void SitesTab::removeRecord() {
+    const QString id = siteId();
+    if (SiteFiles(gDBFolder).haveRecordsOf(id))
+        return showMessage(this, text(Text::SiteHasPolledRecords), QMessageBox::Warning);
     Transaction removing(context().workspace);
-    removeSiteSettings(db(), siteId());
+    removeSiteSettings(db(), id);
     source().remove();
     removing.commit();
+    logErrors("frmtabs/SiteCmdDelete_Click", [&] { dropCardUpdate(cardUpdatePath(gDBFolder, id)); });
     updateControllers();
 }
 

@@ -86,8 +86,7 @@ private:
 };
 
 ImportResult CardUpdateBuilder::run() {
-    // One build at a time, or the older lines of one could come after the newer ones of another.
-    const FileLock building(joinPath(m_job.TxtFilePath, "CardUpdate"));
+    const FileLock building(cardUpdateBuild(m_job.TxtFilePath));
     read();
     if (m_update.isEmpty()) {
         m_job.log("No records for update or no site configured in database " + m_job.database() +

@@ -198,6 +198,10 @@ void CaptureImport::add(const CaptureLayout &layout, const QStringList &fields, 
 }
 
 void CaptureImport::moveIn() {
+    // The operator may have renumbered a site since its lines were read.
+    for (const Site &site : std::as_const(m_sites))
+        if (siteOf(m_db, site.id).controller.family != site.controller.family)
+            throw failure(Text::UnknownSiteInFile, site.id);
     m_staging.moveIn(ArchivedRows(m_job, m_db), m_job.IgnoreCardAccountChecking ? nullptr : &m_fleet,
                      m_summary, m_progress);
     m_fleet.save();

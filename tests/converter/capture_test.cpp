@@ -345,6 +345,20 @@ TEST(CaptureImport, TellsACutRecordFromAWholeOneThatLooksLikeIt) {
     }
 }
 
+TEST(CaptureImport, BooksNothingToASiteThatIsRenumberedMeanwhile) {
+    const FleetDatabase db;
+    const ImportJob job = db.job(db.write("r410.trn", longPoll(50'000)));
+    Progress progress;
+    std::thread console([&] {
+        while (progress.value() == 0) std::this_thread::yield();
+        db.open().execute("UPDATE Site SET SiteId = '050' WHERE SiteId = '003'");
+    });
+    const ImportResult result = ImportTransactions(job, progress);
+    console.join();
+    EXPECT_TRUE(result.errText.contains("003")) << result.errText.toStdString();
+    EXPECT_EQ(db.row("SELECT count(*) FROM Transactions"), "0");
+}
+
 TEST(CaptureImport, PassesOverAMillionBlankLines) {
     const FleetDatabase db;
     EXPECT_EQ(import(db, QByteArray("\r\n").repeated(1'000'000) + sample("r410.trn")).errNumber, 0);

@@ -1,5 +1,7 @@
+#include "console/shell/globals.h"
 #include "console/shell/systemsettings.h"
 #include "console/sites/siterecords.h"
+#include "platform/system/wholefile.h"
 #include "tests/console/archived.h"
 #include "tests/console/editor/editorfixture.h"
 
@@ -78,6 +80,7 @@ TEST_F(SitesTest, ASiteKeepsWhatBelongsToItUnderAnotherId) {
     database().execute("INSERT INTO SiteEmps (SiteId, EmpID) VALUES ('001', '17')");
     database().execute("INSERT INTO SiteTanks (SiteID, TankID, ProdId) VALUES ('001', '1', '01')");
     database().execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', '2026-01-01')");
+    database().execute("INSERT INTO TransIncomplete (SiteID, TextRec) VALUES ('001', '001000/I/001')");
     database().execute("INSERT INTO SitePollLog (SiteID, Date) VALUES ('001', '2026-01-01')");
     database().execute("UPDATE Site SET System = '6' WHERE SiteId = '001'");
     Database archive = newArchive(database());
@@ -101,8 +104,52 @@ TEST_F(SitesTest, ASiteKeepsWhatBelongsToItUnderAnotherId) {
     EXPECT_EQ(value("SELECT TankID FROM SiteTanks WHERE SiteID = '005'"), "1");
     EXPECT_EQ(value("SELECT count(*) FROM SiteConnectInfo WHERE SiteID = '002'"), 1);
     EXPECT_EQ(value("SELECT t.SiteID || p.SiteID FROM Transactions t, SitePollLog p"), "005005");
+    EXPECT_EQ(value("SELECT SiteID || ' ' || TextRec FROM TransIncomplete"), "005 005000/I/001");
     EXPECT_EQ(value("SELECT System FROM Site WHERE SiteId = '005'"), "6");
     EXPECT_EQ(control<QComboBox>("siteCboSystem")->currentText(), "R7300");
+}
+
+TEST_F(SitesTest, WhatWaitsForASiteTakesItsNewIdAlong) {
+    const auto content = [](const QString &name) {
+        return fileExists(gDBFolder + name) ? readWholeFile(gDBFolder + name) : QByteArray("none");
+    };
+    const QByteArray fuelling = QByteArray("2603310802").leftJustified(64, '1'), longer = fuelling + "000000";
+    const std::tuple<const char *, QByteArray, QByteArray> files[] = {
+        {"r410.trn", fuelling + "01\r\n" + fuelling + "02\r\n" + longer + "01\r\n" + fuelling + "0\r\n",
+         fuelling + "05\r\n" + fuelling + "02\r\n" + longer + "05\r\n" + fuelling + "0\r\n"},
+        {"r410.001", fuelling + "01\r\n", fuelling + "01\r\n"},
+        {"r7300.trn", "001\r\nX/abc\r\n001/I/001\r\n***END***\r\n002\r\n",
+         "005\r\nX/abc\r\n001/I/001\r\n***END***\r\n002\r\n"},
+        {"Gauge.dat", "001 03/31/26 08:02\r\ni201260331080201 1\r\n***END***\r\n",
+         "005 03/31/26 08:02\r\ni201260331080201 1\r\n***END***\r\n"},
+        {"CU001", "A1001/\r\n", "none"},
+        {"CU002", "of the site 002", "of the site 002"},
+        {"CU005", "of a deleted site", "A1001/\r\n"},
+        {"bs001", "last", "none"},
+        {"bs001.001", "first", "none"},
+        {"bs005", "of a deleted site", "last"},
+        {"bs005.001", "none", "first"},
+        {"bs005.002", "none", "of a deleted site"},
+        {"RC0001.DAT", "bank", "none"},
+        {"RC0005.DAT", "none", "bank"},
+    };
+    for (const auto &[name, before, after] : files)
+        if (before != "none") replaceWholeFile(gDBFolder + name, before);
+
+    enter("SiteTxtId", "2");
+    click("SiteCmdAdd");  // is in use
+    for (const auto &[name, before, after] : files) EXPECT_EQ(content(name), before) << name;
+    enter("SiteTxtId", "5");
+    click("SiteCmdAdd");
+    for (const auto &[name, before, after] : files) EXPECT_EQ(content(name), after) << name;
+
+    answer = QMessageBox::Yes;
+    click("SiteCmdDelete");
+    EXPECT_TRUE(messages.last().contains("wait for their import"));
+    for (const char *imported : {"r410.trn", "r7300.trn", "Gauge.dat"}) QFile::remove(gDBFolder + imported);
+    click("SiteCmdDelete");
+    EXPECT_EQ(value("SELECT count(*) FROM Site WHERE SiteId = '005'"), 0);
+    EXPECT_EQ(content("CU005") + content("bs005"), "nonelast");
 }
 
 TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
