@@ -63,10 +63,9 @@ LayoutItem CodeLists::line(Code code, const QString &label) {
     return row({list, edit});
 }
 
-void CodeLists::show(Recordset &row) {
-    const bool hasRow = row.editMode() != Recordset::NoEdit;
+void CodeLists::show(const Recordset &row) {
     for (const Code code : {Status, Products, Quantity, Reasonability}) {
-        const int field = hasRow ? row.fieldIndex(codes[code].field) : -1;
+        const int field = row.fieldIndex(codes[code].field);
         if (m_lists[code] && field >= 0) showCode(*m_lists[code], row.value(field));
     }
 }

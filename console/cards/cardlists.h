@@ -24,7 +24,7 @@ public:
 
     LayoutItem line(Code code, const QString &label);  // bound to the field that a card has for it
     DropDown *list(Code code) const { return m_lists[code]; }
-    void show(Recordset &row);  // call it after Fields::show()
+    void show(const Recordset &row);  // call it after Fields::show()
     void setEnabled(bool enabled);
     void LoadListBoxes();
 

@@ -133,7 +133,7 @@ void CardsTab::recordShown() {
                   [&] { cardTabLoadCardDefault(db(), card, m_filter, SystemSettingsFlags); });
         fields().show(card);
     }
-    m_card.codes().show(card);
+    if (source().showsRow()) m_card.codes().show(card);
     using enum CardFields::Showing;
     m_card.arrangeFor(isNew()              ? NewCard
                       : !source().hasRow() ? Nothing

@@ -56,7 +56,7 @@ Value RecordTab::stored(const char *field) const {
 // ---- What can be done ----
 
 bool RecordTab::isNew() const {
-    return m_source.rows().editMode() == Recordset::Adding;
+    return m_source.isNew();
 }
 
 bool RecordTab::isChanged() const {
@@ -162,16 +162,11 @@ bool RecordTab::offerToSave(const QString &question) {
 void RecordTab::showRecord() {
     recordShown();
     updateState();
-    // Showing a record opens an edit on it, which fails where another program has deleted it.
-    const auto isGone = [this] {
-        return m_source.hasRow() && m_source.rows().editMode() == Recordset::NoEdit &&
-               m_source.failure().isEmpty();
-    };
     const bool readsAgain = m_outdated && !canCancel();
-    if (!readsAgain && !isGone()) return;
+    if (!readsAgain && !m_source.isRowGone()) return;
     const Operation showing;  // makes whenIdle() wait: our caller still uses the rows
-    whenIdle(this, [this, isGone] {
-        if (!m_outdated && isGone())
+    whenIdle(this, [this] {
+        if (!m_outdated && m_source.isRowGone())
             tellThatRecordIsGone();
         else
             readAgain();

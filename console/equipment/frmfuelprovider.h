@@ -18,7 +18,7 @@ signals:
 
 private:
     LayoutItem content();
-    bool isNew() const { return m_providers.rows().editMode() == Recordset::Adding; }
+    bool isNew() const { return m_providers.isNew(); }
     void FillProviderList();
     void showProvider();
     void updateButtons();

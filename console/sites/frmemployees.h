@@ -25,7 +25,7 @@ private:
     bool FormSave();
     void ok();
     void remove();
-    bool isNew() const { return m_employees.rows().editMode() == Recordset::Adding; }
+    bool isNew() const { return m_employees.isNew(); }
 
     const QString m_siteId;
     DataSource m_employees;

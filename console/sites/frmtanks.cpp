@@ -114,9 +114,7 @@ void frmTanks::fillLists() {
 
 void frmTanks::showTank() {
     Recordset &tank = m_tanks.rows();
-    const auto value = [&](const char *field) {  // nothing without a tank, or when somebody has deleted it
-        return tank.editMode() == Recordset::NoEdit ? Value() : Value(tank[field]);
-    };
+    const auto value = [&](const char *field) { return m_tanks.showsRow() ? Value(tank[field]) : Value(); };
     if (!m_editing) {
         m_number->clear();
         m_number->addItem(value("TankID").toString());

@@ -30,7 +30,7 @@ private:
     bool SaveTheForm();
     void storeTank();
 
-    bool isNew() const { return m_tanks.rows().editMode() == Recordset::Adding; }
+    bool isNew() const { return m_tanks.isNew(); }
     double percentage() const;
     TankType type() const { return TankType(m_type->currentIndex()); }
 

@@ -35,8 +35,7 @@ void DataSource::requery(qint64 position) {
 }
 
 bool DataSource::moveTo(qint64 position) {
-    const bool isNew = m_rows.editMode() == Recordset::Adding;
-    if (position == this->position() && !isNew) return position >= 0;
+    if (position == this->position() && !isNew()) return position >= 0;
     if (position < 0 || position >= count()) return false;
 
     // The question may end with the rows read again.
@@ -62,16 +61,17 @@ bool DataSource::moveTo(const Recordset::Bookmark &bookmark) {
 void DataSource::add() {
     m_rows.cancel();
     m_rows.add();
+    m_isRowGone = false;
     emit rowShown();
 }
 
 void DataSource::save(Transaction *transaction) {
-    const bool isNew = m_rows.editMode() == Recordset::Adding;
+    const bool wasNew = isNew();
     if (transaction)
         m_rows.update(*transaction);
     else if (m_rows.editMode() != Recordset::NoEdit)
         m_rows.update();
-    if (isNew) m_rows.moveToLastModified();
+    if (wasNew) m_rows.moveToLastModified();
     tell();
 }
 
@@ -96,11 +96,12 @@ void DataSource::tell() {
 }
 
 void DataSource::showRow() {
+    m_isRowGone = false;
     try {
         if (hasRow()) m_rows.edit();
     } catch (const Error &error) {
-        if (error.number() != ErrorNumber::RecordDeleted && error.number() != ErrorNumber::EditPending)
-            noteFailure(error);
+        m_isRowGone = error.number() == ErrorNumber::RecordDeleted;
+        if (!m_isRowGone && error.number() != ErrorNumber::EditPending) noteFailure(error);
     }
     emit rowShown();
 }

@@ -24,6 +24,9 @@ public:
     bool hasRow() const { return position() >= 0; }
     qint64 count() const { return m_rows.count(); }
     qint64 position() const { return m_rows.position(); }  // -1 without a current row
+    bool isNew() const { return m_rows.editMode() == Recordset::Adding; }
+    bool isRowGone() const { return m_isRowGone; }  // somebody else has deleted the current one
+    bool showsRow() const { return m_rows.editMode() != Recordset::NoEdit; }  // it can be read, or is new
 
     /// Asked before the operator leaves the current row; False stays there.
     std::function<bool()> mayLeaveRow;
@@ -58,4 +61,5 @@ private:
 
     Recordset m_rows;
     QString m_failure;
+    bool m_isRowGone = false;
 };
