@@ -77,7 +77,7 @@ protected:
 
     LayoutItems recordButtons();
     void setContent(const LayoutItem &content);
-    Fields &fields() { return *m_fields; }
+    Fields &fields() const { return *m_fields; }
     Value stored(const char *field) const;  // of the current record; Null for a new one, and without one
     QMenu &menu() { return *m_menu; }       // of the grid's header
     void updateState();

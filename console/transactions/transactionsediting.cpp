@@ -13,7 +13,6 @@
 namespace console {
 
 void TransactionsTab::noteEdit(QWidget *control) {
-    m_edited << control;
     showErrors("frmtabs/transAssignTheAcct", [&] {
         if (control == m_card1) followFirstCard();
         if (control == m_card2) followSecondCard();
@@ -23,7 +22,7 @@ void TransactionsTab::noteEdit(QWidget *control) {
 
 void TransactionsTab::transAddNewRecord() {
     logErrors("frmtabs/transAddNewRecord", [this] {
-        if (!m_edited.contains(m_number))
+        if (!fields().isEdited(m_number))
             m_number->setText(nextManualNumber(db(), m_site->key(), m_date->date()));
     });
     fields().setChanged(true);
@@ -64,7 +63,7 @@ void TransactionsTab::showCards(const TransactionCards &cards) {
 bool TransactionsTab::tidy(TextField *field) {
     const bool isChecked = isNew() || m_mode == TransactionMode::Editing;
     const QString typed = field->text();
-    if (!isChecked || (!m_edited.contains(field) && !typed.isEmpty())) return true;
+    if (!isChecked || (!fields().isEdited(field) && !typed.isEmpty())) return true;
     try {
         if (field == m_pump && typed.isEmpty() && needsPump(m_site->key()))
             throw Error(Text::PumpRequired.number, text(Text::PumpRequired));
@@ -112,7 +111,7 @@ bool TransactionsTab::store() {
         markAsEntered(transaction, m_mode);
         if (m_mode != TransactionMode::Incomplete) markForEconomy(db(), transaction);
         const QDate day = transaction["Date"].toDate();
-        if (isNew() && !m_edited.contains(m_number))
+        if (isNew() && !fields().isEdited(m_number))
             transaction["TransNum"] = nextManualNumber(db(), m_site->key(), day);
         if (m_mode != TransactionMode::Incomplete && isEdited({m_site, m_date, m_time, m_number}) &&
             isInArchive(db(), transaction))
@@ -137,7 +136,7 @@ void TransactionsTab::removeRecord() {
 
 bool TransactionsTab::isEdited(std::initializer_list<const QWidget *> controls) const {
     return isNew() ||
-           std::ranges::any_of(controls, [this](auto control) { return m_edited.contains(control); });
+           std::ranges::any_of(controls, [this](auto control) { return fields().isEdited(control); });
 }
 
 /// What belongs together is stored together or not at all, so that saving over another user's changes

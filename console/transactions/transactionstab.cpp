@@ -232,7 +232,6 @@ QString TransactionsTab::statusText() const {
 // ---- Showing a transaction ----
 
 void TransactionsTab::recordShown() {
-    m_edited.clear();
     m_takesSecondCard = true;
     logErrors("frmtabs/transUpdateControls", [this] { transUpdateControls(); });
     transControlLock();

@@ -5,8 +5,6 @@
 #include "transactionentry.h"
 #include "transactionviews.h"
 
-#include <QSet>
-
 class QPlainTextEdit;
 
 namespace console {
@@ -63,7 +61,6 @@ private:
     void showUserPrompts();
 
     TransactionMode m_mode = TransactionMode::Browsing;
-    QSet<const QWidget *> m_edited;  // since the record was shown
     bool m_takesSecondCard = true;
     TransactionCards m_beforeFirstCard;  // each choice of a first card starts from this
 

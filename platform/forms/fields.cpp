@@ -39,6 +39,7 @@ void Fields::add(const Control &control) {
     control.widget->installEventFilter(this);
     whenEdited(control.widget, [this, widget = control.widget] {
         m_changed = true;
+        find(widget)->edited = true;
         emit edited(widget);
     });
 }
@@ -60,6 +61,11 @@ Fields::Entry *Fields::find(const QObject *widget) {
     for (Entry &entry : m_entries)
         if (entry.widget == widget) return &entry;
     return nullptr;
+}
+
+bool Fields::isEdited(const QWidget *control) const {
+    return std::ranges::any_of(m_entries,
+                               [&](const Entry &entry) { return entry.widget == control && entry.edited; });
 }
 
 void Fields::bind(QWidget *control, const QString &column) {
@@ -87,25 +93,24 @@ void Fields::lock(bool locked) {
 }
 
 void Fields::show(Recordset &rows) {
-    const bool isNew = rows.editMode() == Recordset::Adding;
+    m_showsNewRow = rows.editMode() == Recordset::Adding;
     // Another program may have deleted the row.
-    const bool hasRow = isNew || (rows.position() >= 0 && ignoreErrors([&] { rows.value(0); }));
+    const bool hasRow = m_showsNewRow || (rows.position() >= 0 && ignoreErrors([&] { rows.value(0); }));
     for (Entry &entry : m_entries) {
+        entry.edited = false;
         if (entry.column.isEmpty()) continue;
         setControlValue(entry.widget, hasRow ? Value(rows[entry.column]) : Value());
         entry.shown = controlValue(entry.widget);
-        entry.stored = isNew;  // a new row takes all that its fields show
     }
     m_changed = false;
 }
 
 void Fields::store(Recordset &rows) {
-    for (Entry &entry : m_entries) {
+    for (const Entry &entry : m_entries) {
         if (entry.column.isEmpty()) continue;
         const Value value = controlValue(entry.widget);
-        if (value == entry.shown && !entry.stored) continue;
+        if (value == entry.shown && !entry.edited && !m_showsNewRow) continue;
         rows[entry.column] = value.isEmpty() && !entry.keepsEmpty ? Value() : value;
-        entry.stored = true;
     }
 }
 

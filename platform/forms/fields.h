@@ -22,9 +22,10 @@ public:
 
     bool changed() const { return m_changed; }
     void setChanged(bool changed) { m_changed = changed; }
+    bool isEdited(const QWidget *control) const;  // by the operator, since the row is shown
 
     void show(Recordset &rows);       // the current row, or empty fields without one; clears changed()
-    void store(Recordset &rows);      // puts what differs from the row shown into the row's edit
+    void store(Recordset &rows);      // puts what was edited or differs from the row shown into its edit
     void follow(DataSource &source);  // shows each row that becomes the current one
     void lock(bool locked);           // the controls that show a field of the row
     void bind(QWidget *control, const QString &column);  // to another field of the row; empty: to none
@@ -52,7 +53,7 @@ protected:
 private:
     struct Entry : Control {
         Value shown = {};
-        bool stored = false;
+        bool edited = false;  // by the operator, even if it holds the value shown again
     };
     Entry *find(const QObject *widget);
     bool mayGo(const Control &from, const QWidget *to);
@@ -61,6 +62,7 @@ private:
     std::vector<Entry> m_entries;
     QPointer<QWidget> m_refused;  // was clicked while a check held the operator elsewhere
     bool m_changed = false;
+    bool m_showsNewRow = false;  // which takes all that its fields show
     bool m_enterMovesOn = true;
     bool m_checking = false;
 };
