@@ -14,8 +14,9 @@
 TextField::TextField(int limit, QWidget *parent) : QLineEdit(parent), m_limit(limit) {
     setAcceptDrops(false);
     setLimit(limit);
-    connect(this, &QLineEdit::textChanged, this, [this] {
-        if (!hasFocus() && !isModified()) setCursorPosition(0);
+    // The text that it holds already moves the cursor too, but gives no textChanged().
+    connect(this, &QLineEdit::cursorPositionChanged, this, [this] {
+        if (!hasFocus() && !isModified() && !hasSelectedText()) setCursorPosition(0);
     });
 }
 

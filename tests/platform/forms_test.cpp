@@ -68,8 +68,10 @@ TEST(TextField, ShowsTheBeginningOfALongTextAndASecretOnlyWithin) {
     form.type("pin", "1234");
     EXPECT_EQ(pin->displayText(), "1234");
     EXPECT_EQ(text->cursorPosition(), 0);
-    text->setText("and so is this, which the program sets");
-    EXPECT_EQ(text->cursorPosition(), 0);
+    for (int time = 0; time < 2; ++time) {
+        text->setText("and so is this, which the program sets");
+        EXPECT_EQ(text->cursorPosition(), 0);
+    }
     text->setFocus();
     EXPECT_NE(pin->displayText(), "1234");
 }
