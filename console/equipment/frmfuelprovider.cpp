@@ -30,7 +30,10 @@ frmFuelProvider::frmFuelProvider(const Database &db)
     connect(&m_providers, &DataSource::rowsChanged, this, &frmFuelProvider::FillProviderList);
     connect(&m_providers, &DataSource::rowShown, this, &frmFuelProvider::showProvider);
     const auto choose = [this](int row) {
-        if (!m_providers.moveTo(qint64(row))) showProvider();  // which is still being edited
+        if (m_providers.moveTo(qint64(row))) return;
+        showProvider();  // which is still being edited
+        // A list without a current row takes one when it gets the focus back, and would ask again.
+        if (focusWidget() == m_list) m_name->setFocus();
     };
     connect(m_list, &QListWidget::currentRowChanged, this, choose, Qt::QueuedConnection);
     m_providers.mayLeaveRow = [this] { return offerToSave(); };

@@ -122,7 +122,10 @@ void frmEmployees::updateButtons() {
 }
 
 void frmEmployees::choose(int row) {
-    if (!m_employees.moveTo(qint64(row))) showEmployee();  // who is still being edited
+    if (m_employees.moveTo(qint64(row))) return;
+    showEmployee();  // who is still being edited
+    // A list without a current row takes one when it gets the focus back, and would ask again.
+    if (focusWidget() == m_list) m_lastName->setFocus();
 }
 
 // ---- Changing them ----

@@ -156,6 +156,14 @@ TEST_F(Equipment, ProvidersAreAddedChangedAndDeleted) {
     EXPECT_EQ(rows(providers), "1|Valley|(1) 2;3|Harbor|~");
     EXPECT_EQ(changes, 5);
 
+    press("cmdNew");
+    enter("txtName", "Dropped");
+    answers = {QMessageBox::Cancel, QMessageBox::No};
+    control("listFPName")->setFocus();
+    chooseProvider(0);
+    EXPECT_EQ(focus(), "txtName");
+    chooseProvider(0);
+
     enter("txtName", "Refused");
     refuse("FuelProviders");
     press("cmdOK");

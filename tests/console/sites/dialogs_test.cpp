@@ -147,6 +147,10 @@ TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
     EXPECT_EQ(messages.takeLast(), "Do you want to save the changes?");
     EXPECT_EQ(shown("txtLastName"), "");
     enter("txtLastName", "dropped");
+    answer = QMessageBox::Cancel;
+    names->setFocus();
+    names->setCurrentRow(0);
+    EXPECT_EQ(form->focusWidget()->objectName(), "txtLastName");
     press("cmdCancel");
     EXPECT_EQ(value("SELECT group_concat(LastName) FROM SiteEmps"), "Bergman");
 }
