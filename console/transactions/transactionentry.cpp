@@ -117,11 +117,11 @@ void TransactionCards::firstChosen(const Database &db) {
     if (!first.hasAccount) transAssignTheAcct(db, *this, false);
 }
 
-void TransactionCards::secondChosen(const Database &db) {
+void TransactionCards::secondChosen(const Database &db, bool isFirstNew) {
     if (card2.isEmpty()) vehicleName.clear();
     if (!transAssignTheAcct(db, *this, false).hasAccount)
         transAssignTheAcct(db, *this, true);
-    else if (accountName.isEmpty())
+    else if (accountName.isEmpty() && isFirstNew)
         firstChosen(db);
 }
 

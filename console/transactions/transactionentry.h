@@ -37,7 +37,7 @@ struct TransactionCards {
     bool takesSecondCard = true;
 
     void firstChosen(const Database &db);
-    void secondChosen(const Database &db);
+    void secondChosen(const Database &db, bool isFirstNew);  // the first one was chosen too, by the operator
 };
 
 /// "M001" is the first one that is entered by hand for a site and a day. Archived ones count too.

@@ -44,7 +44,7 @@ void TransactionsTab::followFirstCard() {
 
 void TransactionsTab::followSecondCard() {
     TransactionCards cards = shownCards();
-    cards.secondChosen(db());
+    cards.secondChosen(db(), fields().isEdited(m_card1));
     showCards(cards);
     m_beforeFirstCard = cards;
 }

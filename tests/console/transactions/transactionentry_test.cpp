@@ -59,7 +59,8 @@ TEST(TransactionEntry, TakesNamesAndAccountFromTheCards) {
         INSERT INTO Account VALUES ('1', 'CITY'), ('2', 'FARM');
         CREATE TABLE Card (CardNumber TEXT, CardType TEXT, ShortName TEXT, AcctNum TEXT);
         INSERT INTO Card VALUES ('s', 'S', 'SAM', '1'), ('d', 'D', 'DORA', '1'), ('d0', 'D', 'DAN', NULL),
-            ('v', 'V', 'VAN', '2'), ('v0', 'V', 'BUS', NULL), ('s9', 'S', 'SUE', '9');)"));
+            ('v', 'V', 'VAN', '2'), ('v0', 'V', 'BUS', NULL), ('s9', 'S', 'SUE', '9'),
+            ('v9', 'V', 'CAB', '9');)"));
     const struct {
         const char *card1, *card2;
         bool isFirstChosen;
@@ -73,12 +74,14 @@ TEST(TransactionEntry, TakesNamesAndAccountFromTheCards) {
         {"d", "v", false, "old|v|VAN|2|FARM"},
         {"d", "v0", false, "DORA|v0|BUS|1|CITY"},
         {"d", "", false, "DORA|||1|CITY"},
+        {"gone", "v9", false, "old|v9|CAB|9|"},
+        {"", "v9", false, "old|v9|CAB|9|"},
     };
     for (const auto &[card1, card2, isFirstChosen, outcome] : cases) {
         TransactionCards c = {card1, card2, "old", "old", "old", "old"};
-        isFirstChosen ? c.firstChosen(db) : c.secondChosen(db);
+        isFirstChosen ? c.firstChosen(db) : c.secondChosen(db, false);
         EXPECT_EQ(QStringList({c.driverName, c.card2, c.vehicleName, c.account, c.accountName}).join('|'),
                   outcome);
-        EXPECT_EQ(c.takesSecondCard, *card1 == 'd') << outcome;
+        EXPECT_EQ(c.takesSecondCard, !isFirstChosen || *card1 == 'd') << outcome;
     }
 }
