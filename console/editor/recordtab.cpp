@@ -103,12 +103,22 @@ bool RecordTab::save() {
     if (m_texts.saving) ShowStatusText(text(m_texts.saving), true);
     bool saved = false;
     try {
+        takeOverOthersChanges();
         saved = store();
     } catch (const Error &error) {
         tellWhyNotSaved(error);
     }
     updateState();
     return saved;
+}
+
+/// The edits are stored upon the record as it is now. A poll or an export changes records too.
+void RecordTab::takeOverOthersChanges() {
+    if (isNew()) return;
+    const QStringList claimed = claimedFields();
+    for (const QString &field : m_source.rows().editAgain())
+        if (claimed.contains(field, Qt::CaseInsensitive))
+            throw Error(ErrorNumber::RecordChanged, "Somebody else has changed " + field + " meanwhile.");
 }
 
 void RecordTab::cancel() {

@@ -90,6 +90,9 @@ protected:
     virtual void load(const QString &field, Qt::SortOrder order) = 0;
     /// Checks the fields and stores them. False: the operator has been told what is wrong.
     virtual bool store() = 0;
+    /// What nobody else may have changed meanwhile: the fields that the operator has changed, and what
+    /// belongs to them.
+    virtual QStringList claimedFields() const { return m_fields->changedFields(); }
     virtual bool confirmRemoval();
     virtual void removeRecord() { m_source.remove(); }
     virtual void tellWhyNotRemoved(const Error &error);
@@ -101,6 +104,7 @@ protected:
 private:
     void showRecord();
     void readAgain();
+    void takeOverOthersChanges();
     void tellWhyNotSaved(const Error &error);
     void tellThatRecordIsGone();
     void addMenu();

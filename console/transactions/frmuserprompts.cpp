@@ -82,8 +82,11 @@ QString frmUserPrompts::GetCurrentCaption(const QString &promptId) const {
 
 bool frmUserPrompts::SaveTheForm() {
     try {
+        const QStringList changedElsewhere = m_transactions.rows().editAgain();
         for (const Box &box : m_boxes) {
             if (!box.control->isModified()) continue;
+            if (changedElsewhere.contains(box.field))
+                throw Error(ErrorNumber::RecordChanged, "Somebody else has changed this answer meanwhile.");
             const QString entered = box.control->text();
             m_transactions.rows()[box.field] = entered.isEmpty() ? Value() : Value(box.prefix + entered);
         }

@@ -107,7 +107,7 @@ bool TransactionsTab::store() {
         Recordset &transaction = source().rows();
         Transaction together(db());
         fields().store(transaction);
-        storeGroups(transaction);
+        for (const auto &[field, value] : editedGroups()) transaction[field] = value;
         markAsEntered(transaction, m_mode);
         if (m_mode != TransactionMode::Incomplete) markForEconomy(db(), transaction);
         const QDate day = transaction["Date"].toDate();
@@ -116,7 +116,8 @@ bool TransactionsTab::store() {
         if (m_mode != TransactionMode::Incomplete && isEdited({m_site, m_date, m_time, m_number}) &&
             isInArchive(db(), transaction))
             throw Error(ErrorNumber::DuplicateKey, text(Text::DuplicateTransaction));
-        isAccountChanged = day.isValid() && transUpdateLastUseDate(db(), m_account->text(), day);
+        isAccountChanged =
+            day.isValid() && transUpdateLastUseDate(db(), transaction["AcctNum"].toString(), day);
         source().save(&together);
     } catch (const Error &error) {
         if (error.number() != ErrorNumber::DuplicateKey) throw;
@@ -135,17 +136,17 @@ void TransactionsTab::removeRecord() {
 }
 
 bool TransactionsTab::isEdited(std::initializer_list<const QWidget *> controls) const {
-    return isNew() ||
-           std::ranges::any_of(controls, [this](auto control) { return fields().isEdited(control); });
+    return isNew() || std::ranges::any_of(controls, [this](auto *it) { return fields().isEdited(it); });
 }
 
 /// What belongs together is stored together or not at all, so that saving over another user's changes
 /// never leaves his quantity with our total.
-void TransactionsTab::storeGroups(Recordset &transaction) {
-    const auto put = [&](const char *column, const QString &text) {
-        transaction[column] = text.isEmpty() ? Value() : text;
+std::vector<std::pair<QString, Value>> TransactionsTab::editedGroups() const {
+    std::vector<std::pair<QString, Value>> values;
+    const auto put = [&](const char *field, const QString &text) {
+        values.emplace_back(field, text.isEmpty() ? Value() : text);
     };
-    if (isEdited({m_site})) transaction["SiteID"] = m_site->key();
+    if (isEdited({m_site})) put("SiteID", m_site->key());
     if (isEdited({m_price, m_quantity})) {
         put("PPG", m_price->text());
         put("Qty", m_quantity->text());
@@ -163,9 +164,17 @@ void TransactionsTab::storeGroups(Recordset &transaction) {
     if (isEdited({m_date, m_time})) {
         const QDate day = m_date->date();
         const QTime time = m_time->time().isValid() ? m_time->time() : m_date->time();
-        transaction["Date"] = day.isValid() ? Value(Moment{day, time}) : Value();
-        transaction["Time"] = m_time->value();
+        values.emplace_back("Date", day.isValid() ? Value(Moment{day, time}) : Value());
+        values.emplace_back("Time", m_time->value());
     }
+    return values;
+}
+
+/// A correction of an exported fuelling doesn't reach the accounts by itself.
+QStringList TransactionsTab::claimedFields() const {
+    QStringList claimed = RecordTab::claimedFields() << "Exported2Fleet";
+    for (const auto &[field, value] : editedGroups()) claimed << field;
+    return claimed;
 }
 
 }  // namespace console

@@ -55,7 +55,8 @@ private:
     bool store() override;
     void removeRecord() override;
     bool isEdited(std::initializer_list<const QWidget *> controls) const;
-    void storeGroups(Recordset &transaction);
+    std::vector<std::pair<QString, Value>> editedGroups() const;  // each field with its new value
+    QStringList claimedFields() const override;
 
     void exportView();
     void showUserPrompts();

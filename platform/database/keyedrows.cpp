@@ -242,11 +242,16 @@ void KeyedRows::insert(const Record &record, const Given &given) {
     m_ids.push_back(id);
 }
 
+Record KeyedRows::readAgain(qint64 position, const Record &before) {
+    const std::optional<Record> now = read(position);
+    // Without a key, a changed row may as well be another record that got the same id.
+    if (!now || (!isSame(*now, before) && lacksKey(m_ids[size_t(position)]))) throwDeleted();
+    return *now;
+}
+
 void KeyedRows::update(qint64 position, const Record &record, const Given &given, Record &before) {
     Transaction change(m_db);
-    const std::optional<Record> now = read(position);
-    if (!now) throwDeleted();
-
+    const Record now = readAgain(position, before);
     QStringList settings;
     std::vector<Value> args;
     for (int column = 0; column < m_ownColumns; ++column) {
@@ -255,13 +260,12 @@ void KeyedRows::update(qint64 position, const Record &record, const Given &given
         args.push_back(record[size_t(column)]);
     }
     if (settings.isEmpty()) return;
-    const qint64 id = m_ids[size_t(position)];
-    if (!isSame(*now, before)) {
-        if (lacksKey(id)) throwDeleted();  // it may as well be another record that got the same id
-        before = *now;
+    if (!isSame(now, before)) {
+        before = now;
         throwChanged();
     }
 
+    const qint64 id = m_ids[size_t(position)];
     args.push_back(id);
     const size_t former = storedKey(id).value_or(0);
     m_db.executeWith("UPDATE " + m_table + " SET " + settings.join(", ") + " WHERE _rowid_ = ?", args);

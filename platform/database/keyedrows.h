@@ -17,6 +17,8 @@ public:
     const Columns &columns() const { return m_columns; }
     qint64 count() const { return qint64(m_ids.size()); }
     std::optional<Record> read(qint64 position);  // nullopt: it is deleted
+    /// A row that was read `before`; RecordDeleted when it is gone, or changed and without a key.
+    Record readAgain(qint64 position, const Record &before);
 
     QByteArray bookmark(qint64 position);
     /// The row's position, which is likely to be `guess`; -1 when it is not among the rows any more.
@@ -30,7 +32,6 @@ public:
     void insert(const Record &record, const Given &given);  // as the last row
     void forgetInserted() { m_ids.pop_back(); }             // the transaction around it failed
     /// RecordChanged when the row is not what it was `before`, which then becomes what it is now.
-    /// A changed row without a key counts as deleted.
     void update(qint64 position, const Record &record, const Given &given, Record &before);
     /// Where no key tells records apart: RecordChanged when the row is not what was `seen` of it.
     void remove(qint64 position, const Record *seen);

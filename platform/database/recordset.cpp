@@ -235,6 +235,18 @@ void Recordset::edit() {
     state.mode = Editing;
 }
 
+QStringList Recordset::editAgain() {
+    State &state = this->state();
+    if (state.mode == NoEdit) edit();
+    const Record now = state.rows->readAgain(state.position, state.before);
+    QStringList changed;
+    for (int i = 0; i < fieldCount(); ++i)
+        if (!(now[size_t(i)] == state.before[size_t(i)])) changed << fieldName(i);
+    state.before = state.edited = now;
+    state.given.assign(now.size(), false);
+    return changed;
+}
+
 void Recordset::cancel() {
     if (m_state) m_state->mode = NoEdit;
 }

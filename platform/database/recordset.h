@@ -80,6 +80,9 @@ public:
     EditMode editMode() const;
     void add();
     void edit();
+    /// Begins the edit anew, on the row as it is now. Names the fields that others have changed since it
+    /// began.
+    QStringList editAgain();
     void cancel();
     void update();
     /// Ends the transaction around it too. Where that fails, the edit stays open as well.

@@ -105,11 +105,22 @@ void Fields::show(Recordset &rows) {
     m_changed = false;
 }
 
+bool Fields::isChanged(const Entry &entry) const {
+    if (entry.column.isEmpty()) return false;
+    return m_showsNewRow || entry.edited || controlValue(entry.widget) != entry.shown;
+}
+
+QStringList Fields::changedFields() const {
+    QStringList fields;
+    for (const Entry &entry : m_entries)
+        if (isChanged(entry)) fields << entry.column;
+    return fields;
+}
+
 void Fields::store(Recordset &rows) {
     for (const Entry &entry : m_entries) {
-        if (entry.column.isEmpty()) continue;
+        if (!isChanged(entry)) continue;
         const Value value = controlValue(entry.widget);
-        if (value == entry.shown && !entry.edited && !m_showsNewRow) continue;
         rows[entry.column] = value.isEmpty() && !entry.keepsEmpty ? Value() : value;
     }
 }

@@ -23,6 +23,7 @@ public:
     bool changed() const { return m_changed; }
     void setChanged(bool changed) { m_changed = changed; }
     bool isEdited(const QWidget *control) const;  // by the operator, since the row is shown
+    QStringList changedFields() const;            // of the row, which store() would put into its edit
 
     void show(Recordset &rows);       // the current row, or empty fields without one; clears changed()
     void store(Recordset &rows);      // puts what was edited or differs from the row shown into its edit
@@ -56,6 +57,7 @@ private:
         bool edited = false;  // by the operator, even if it holds the value shown again
     };
     Entry *find(const QObject *widget);
+    bool isChanged(const Entry &entry) const;
     bool mayGo(const Control &from, const QWidget *to);
     bool holdFocus(const Control &control, bool clicked);
 

@@ -209,8 +209,7 @@ TEST_F(CardsTest, KeepsWhatAnImportStoresBesideAnEdit) {
     enter("cardTxtName", "Tractor");
     database().execute("UPDATE Card SET Odometer = '620'");
     press("cardCmdAdd");
-    EXPECT_TRUE(messages.takeLast().startsWith("Another user has changed"));
-    press("cardCmdAdd");
+    EXPECT_EQ(messages, QStringList());
     EXPECT_EQ(value("SELECT Name || Odometer || Modified FROM Card WHERE CardNumber = '1001'"),
               "Tractor6200");
     EXPECT_TRUE(odometerTypedAt(database(), "1001").isNull());

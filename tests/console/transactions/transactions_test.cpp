@@ -179,20 +179,28 @@ TEST_F(Transactions, ARefusedSaveChangesNothingAndKeepsTheEntries) {
     EXPECT_EQ(row("PPG, TransTotal", "Transactions WHERE ManualFix"), "3.5|38.5");
 }
 
-TEST_F(Transactions, SavingOverAnotherUserKeepsQuantityAndTotalTogether) {
-    const QString mine = "Transactions WHERE TransNum = '0003'";
-    const auto saveAfter = [&](const char *theirs) {
-        database().execute(QString("UPDATE Transactions SET ") + theirs + " WHERE TransNum = '0003'");
-        click("transCmdAdd");
-        click("transCmdAdd");
-        EXPECT_EQ(std::exchange(messages, {}).filter("Another user has changed").size(), 1);
-        return row("Qty, PPG, TransTotal", mine);
+TEST_F(Transactions, TellsOfAnotherUserOnlyWhereBothHaveChangedTheSameAndKeepsTotalsRight) {
+    const struct {
+        const char *field, *typed, *theirs;
+        bool isTold;
+        const char *stored;
+    } cases[] = {
+        {"transTxtOdom", "95", "Qty = 10.125, TransTotal = 30.38, MPG = 9", false, "95|10.125|3|30.38||0"},
+        {"transTxtPPG", "4", "Qty = 7, TransTotal = 21", true, "95|10.125|4|40.5||0"},
+        {"transTxtOdom", "96", "Exported2Fleet = TRUE", true, "96|10.125|4|40.5||1"},
     };
     run(Command::mnuEditTrans);
-    enter("transTxtOdom", "95");
-    EXPECT_EQ(saveAfter("Qty = 10.125, TransTotal = 30.38"), "10.125|3|30.38");
-    enter("transTxtPPG", "4");
-    EXPECT_EQ(saveAfter("Qty = 7, TransTotal = 21"), "10.125|4|40.5");
+    for (const auto &[field, typed, theirs, isTold, stored] : cases) {
+        enter(field, typed);
+        database().execute(QString("UPDATE Transactions SET %1 WHERE TransNum = '0003'").arg(theirs));
+        click("transCmdAdd");
+        EXPECT_EQ(std::exchange(messages, {}).filter("Another user has changed").size(), isTold) << theirs;
+        click("transCmdAdd");
+        EXPECT_EQ(row("Odometer, Qty, PPG, TransTotal, MPG, Exported2Fleet",
+                      "Transactions WHERE TransNum = '0003'"),
+                  stored);
+    }
+    EXPECT_EQ(messages, QStringList());
 }
 
 TEST_F(Transactions, ACorrectionIsNeverWrittenIntoTheRowThatTookItsPlace) {
