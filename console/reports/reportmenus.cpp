@@ -50,6 +50,7 @@ void ReportMenus::LoadTheCannedRpt() {
 }
 
 void ReportMenus::request(const CannedRptEntry &report) {
+    if (!m_main.offerToSave()) return;
     if (report.Act && report.group()->warnsOfActivity && !mayRunActivityReport()) return;
     const QString parameters = parametersOf(report);
     if (parameters.isEmpty()) return;

@@ -20,10 +20,12 @@ namespace console {
 FileCommands::FileCommands(frmMain &main) : m_main(main), m_commands(main.commands()) {
     m_commands.provide(Command::mnuFileOpen, [this] { open(); });
     m_commands.provide(Command::mnuFileArchive, [this] { archive(); });
-    m_commands.provide(Command::mnuFileBackup, [this] { HFWBackupDB(m_main.registry()); });
+    m_commands.provide(Command::mnuFileBackup, [this] {
+        if (m_main.offerToSave()) HFWBackupDB(m_main.registry());
+    });
     m_commands.provide(Command::mnuFileCmpt, [this] { compact(); });
     m_commands.provide(Command::mnuFileRepair, [this] {
-        if (mayCloseEditor()) HFWRepairDB(m_main);
+        if (m_main.offerToSave()) HFWRepairDB(m_main);
     });
     m_commands.provide(Command::mnuFileExit, [this] { m_main.close(); });
 
@@ -60,6 +62,7 @@ bool useDatabase(const QString &path, frmMain &main) {
 }
 
 void FileCommands::archive() {
+    if (!m_main.offerToSave()) return;
     m_main.configuration().archive(&m_main);
     m_main.equipment().refreshSiteGaugeData();
     RecordEditor *editor = m_main.recordEditor();
@@ -70,14 +73,8 @@ void FileCommands::archive() {
     editor->transactions().TransTabRefresh();
 }
 
-/// Offers to save a changed record. A record that can't be saved must not go with its window.
-bool FileCommands::mayCloseEditor() const {
-    RecordEditor *editor = m_main.recordEditor();
-    return !editor || editor->SaveAnyChangeHasBeenMade();
-}
-
 void FileCommands::compact() {
-    if (!mayCloseEditor()) return;
+    if (!m_main.offerToSave()) return;
     if (m_main.reports().isLinked()) m_main.reports().closeReporter();
     HFWCompactDB(m_main);
 }

@@ -15,7 +15,6 @@ public:
 private:
     void open();
     void archive();
-    bool mayCloseEditor() const;
     void compact();
 
     frmMain &m_main;

@@ -191,8 +191,8 @@ bool frmMain::mayLogOut() {
         const bool isOpenForm = qobject_cast<Form *>(window) && window->isVisible();
         if (isOpenForm && holdsEdits(*window) && !mayLoseEdits(window)) return false;
     }
-    if (m_recordEditor && !QApplication::activeModalWidget()) {
-        if (!m_recordEditor->SaveAnyChangeHasBeenMade()) return false;
+    if (!QApplication::activeModalWidget()) {
+        if (!offerToSave()) return false;
     } else if (m_recordEditor && m_recordEditor->state().isChanged) {
         // The command that has opened the dialog counts on the record as it is.
         if (!mayLoseEdits(m_recordEditor->window())) return false;
@@ -200,8 +200,12 @@ bool frmMain::mayLogOut() {
     return mayLeaveOthers();
 }
 
+bool frmMain::offerToSave() {
+    return !m_recordEditor || m_recordEditor->SaveAnyChangeHasBeenMade();
+}
+
 bool frmMain::mayClose() {
-    if (m_recordEditor && !m_recordEditor->SaveAnyChangeHasBeenMade()) return false;
+    if (!offerToSave()) return false;
     if (!mayLeaveOthers()) return false;
     if (gConverter) {
         if (gConverter->Cancel()) return false;

@@ -28,6 +28,8 @@ public:
 
     /// Made, without being shown, when it is first asked for. Null while it loads or all windows close.
     RecordEditor *recordEditor();
+    /// Offers to save a changed record, before a command that reads or moves it. False: it is still open.
+    bool offerToSave();
     void showStatus(const QString &status);  // in the record editor's status bar, while there is one
     SiteCommands &siteCommands() const { return *m_siteCommands; }
     Reports &reports() const { return *m_reports; }

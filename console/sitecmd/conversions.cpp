@@ -81,7 +81,7 @@ void Conversions::importCaptures(const QStringList &files) {
 void Conversions::importIncomplete() {
     RecordEditor *editor = m_main.recordEditor();
     const bool mends = editor && editor->state().transactionMode == TransactionMode::Incomplete;
-    if (mends && !editor->SaveAnyChangeHasBeenMade()) return;  // or its edits would not be imported
+    if (mends && !m_main.offerToSave()) return;  // or its edits would not be imported
     if (m_slot.run({"frmMain/mnuUtilImpIncomplete_Click"}, &Transmute::ImportIncomplete) != Done) return;
     thenInEditor(readTransactions);
     thenInEditor([](RecordEditor &editor) {
@@ -158,14 +158,18 @@ void Conversions::importBanks() {
 }
 
 void Conversions::exportTransactions(const char *source, const QString &condition, bool incomplete) {
-    m_slot.run({source}, [&](Transmute &converter) {
+    if (!m_main.offerToSave()) return;
+    const auto work = [&](Transmute &converter) {
         converter.WhereSQL = condition;
         converter.UseIncomplete = incomplete;
         return converter.ExportTransactions();
-    });
+    };
+    if (m_slot.run({source}, work) != Done) return;
+    thenInEditor([](RecordEditor &editor) { emit editor.news().transactionsChanged(); });  // they are flagged
 }
 
 void Conversions::calculateMPG() {
+    if (!m_main.offerToSave()) return;
     if (m_slot.run({"frmMain/mnuRptCalMPG_Click"}, &Transmute::CalculateMPG) == Done)
         thenInEditor(readTransactions);
 }

@@ -107,14 +107,15 @@ TEST_F(SiteCommandsTest, EachCommandDoesItsWork) {
         {Command::mnuUtilSummary, "summary"},
         {Command::mnuUtilGaugeImpt, "Gauge.dat keep 3, summary"},
         {Command::mnuFileImpR410Banks, "banks, read again"},
-        {Command::Export, "export"},
+        {Command::Export, "export, flagged"},
         {Command::mnuRptCalMPG, "mpg, refresh"},
         {Command::mnuFileDOS, "migrate, read again, options, captions"},
     };
+    QObject::connect(&editor->changes, &RecordNews::transactionsChanged, [&] { asked += "flagged"; });
     for (const auto &[command, work] : commands) EXPECT_EQ(choose(command), work);
     main->siteCommands().exportTransactions("AutoKey > 0", true);
     main->siteCommands().RequestToGetTransFromTab("004");
-    EXPECT_EQ(settle(), "export AutoKey > 0 incomplete, 201 004");
+    EXPECT_EQ(settle(), "export AutoKey > 0 incomplete, flagged, 201 004");
     EXPECT_EQ(told, QStringList());
 }
 

@@ -341,12 +341,14 @@ TEST_F(Transactions, AnIncompleteOneIsMendedAndDeletedInItsOwnTable) {
     EXPECT_EQ(value("SELECT count(*) FROM Transactions"), 4);
 }
 
-TEST_F(Transactions, TheIncompleteOnesAreNotImportedBehindAnUnsavedCorrection) {
+TEST_F(Transactions, NothingReadsOrMovesThemBehindAnUnsavedCorrection) {
     run(Command::mnuEditImCompleted);
     enter("transTxtQty", "12");
     answer = QMessageBox::Cancel;
-    run(Command::mnuUtilImpImcomplete);
-    EXPECT_EQ(messages.size(), 1);
+    using enum Command;
+    const auto commands = {mnuUtilImpImcomplete, mnuFileExport, mnuFileArchive, mnuFileBackup, mnuRptCalMPG};
+    for (const Command command : commands) run(command);
+    EXPECT_EQ(messages.filter("Would you like to save it").size(), commands.size());
     EXPECT_EQ(row("Reason", "TransIncomplete"), "Unknown card|No date");
     EXPECT_EQ(shown("transTxtQty"), "12");
 }
