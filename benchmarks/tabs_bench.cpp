@@ -5,6 +5,7 @@
 #include "console/cards/cardstab.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
+#include "console/shell/search.h"
 #include "console/transactions/transactionstab.h"
 #include "tests/console/editor/currentdatabase.h"
 
@@ -105,6 +106,25 @@ double openTab(qint64 rows, int runs) {
     })();
 }
 
+double sortBySite() {
+    Workspace workspace;
+    const Database db = workspace.open(gDBPath);
+    const Query bySite = sorted(viewOf(TransactionMode::Browsing).query, "SiteID", Qt::DescendingOrder);
+    return bestOf(5, [&] {
+        return seconds([&] { require(db.edit(bySite).count() == transactions, "Rows are missing."); });
+    })();
+}
+
+double findNobody() {
+    Workspace workspace;
+    const Recordset rows = workspace.open(gDBPath).edit(viewOf(TransactionMode::Browsing).query);
+    const Search nobody = Search::forText("Nobody", "DrvrName", FieldType::Text, Match::WholeField);
+    return bestOf(3, [&] {
+        return seconds(
+            [&] { require(rows.search(nobody.condition, nobody.values, 0) < 0, "Somebody was found."); });
+    })();
+}
+
 double megabytesOfConsole(Command view) {
     return peakMegabytes([view] {
         gWorkspace = std::make_unique<Workspace>("MainWS");
@@ -130,6 +150,7 @@ int main(int argc, char **argv) {
     const auto busy = std::bind_front(on, "Busy.mdb", makeBusyDatabase);
     constexpr auto cardIds = "SELECT rowid FROM Card ORDER BY CardNumber";
     constexpr auto transactionIds = "SELECT rowid FROM Transactions WHERE NetworkTrans = 0 ORDER BY SiteID";
+    constexpr auto nobody = "SELECT rowid FROM Transactions WHERE DrvrName = 'nobody' COLLATE NOCASE";
     return runBenchmarks(
         {{"open_cards", 4, bare(fleet([] { return bareIds(cardIds, cards, 50); })),
           fleet([] { return openTab<CardsTab>(cards, 50); })},
@@ -137,6 +158,9 @@ int main(int argc, char **argv) {
           fleet([] { return megabytesOfConsole(Command::mnuViewCards); })},
          {"open_transactions", 1.5, bare(busy([] { return bareIds(transactionIds, transactions, 5); })),
           busy([] { return openTab<TransactionsTab>(transactions, 5); })},
+         {"sort_transactions", 1.5, bare(busy([] { return bareIds(transactionIds, transactions, 5); })),
+          busy(sortBySite)},
+         {"find_transaction", 3, bare(busy([] { return bareIds(nobody, 0, 3); })), busy(findNobody)},
          {"open_transactions_memory", 1, constant(150),
           busy([] { return megabytesOfConsole(Command::mnuViewTrans); })}},
         argc, argv);

@@ -36,7 +36,7 @@ double copyAndUpdateTime() {
         copy.run(
             "PRAGMA journal_mode = OFF;"  // a copy that fails is thrown away
             "UPDATE Transactions SET Reconcilied = 1;"
-            "CREATE INDEX a ON Transactions (SiteID, Date, TransNum, NetworkTrans);"
+            "CREATE INDEX a ON Transactions (SiteID, Date, Time, NetworkTrans);"
             "CREATE INDEX b ON Transactions (Date, Time, NetworkTrans);"
             "CREATE INDEX c ON Transactions (BadOd)");
     });

@@ -14,7 +14,7 @@ struct Wanted {
 
 // NetworkTrans lets the lists be read from the index alone; it stands last so that no query searches by it.
 const Wanted wanted[] = {
-    {"Transactions", {"BySite", {"SiteID", "Date", "TransNum", "NetworkTrans"}}},
+    {"Transactions", {"BySite", {"SiteID", "Date", "Time", "NetworkTrans"}}},
     {"Transactions", {"ByDate", {"Date", "Time", "NetworkTrans"}}},
     {"Transactions", {"ByBadOdometer", {"BadOd"}}},
 };

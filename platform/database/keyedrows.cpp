@@ -173,25 +173,26 @@ qint64 KeyedRows::find(const QByteArray &bookmark, qint64 guess) {
     return guess < count() && isSameRecord(mark.id) && m_keys[mark.id].is(mark.key) ? guess : -1;
 }
 
-/// Searches in growing batches of rows, so that a near match is found quickly.
+/// A match is often near. Beyond that, one pass over the table is faster than asking for its rows by id.
 qint64 KeyedRows::find(const QString &condition, std::vector<Value> args, qint64 from) {
-    const QString sql = "SELECT _rowid_ FROM " + m_source + " WHERE (" + condition +
-                        ") AND _rowid_ IN (SELECT value FROM json_each(?))";
-    args.emplace_back();
-    for (qint64 size = 32; from < count(); size = std::min<qint64>(size * 4, 1 << 17)) {
-        const qint64 end = std::min(from + size, count());
-        QByteArray ids;
-        for (qint64 i = from; i < end; ++i)
-            ids += (i == from ? '[' : ',') + QByteArray::number(m_ids[size_t(i)]);
-        args.back() = QString::fromLatin1(ids + ']');
-
+    constexpr qint64 near = 500;
+    const qint64 end = std::min(from + near, count());
+    const QString sql = "SELECT _rowid_ FROM " + m_source + " WHERE (" + condition + ')';
+    const auto search = [&](const QString &matching, qint64 first, qint64 last) -> qint64 {
         QSet<qint64> matches;
-        for (Statement statement(m_db.connection(), sql, args); statement.step();)
+        for (Statement statement(m_db.connection(), matching, args); statement.step();)
             matches << sqlite3_column_int64(statement.handle(), 0);
-        for (; from < end; ++from)
-            if (const qint64 id = m_ids[size_t(from)]; matches.contains(id) && isSameRecord(id)) return from;
-    }
-    return -1;
+        for (qint64 i = first; i < last; ++i)
+            if (const qint64 id = m_ids[size_t(i)]; matches.contains(id) && isSameRecord(id)) return i;
+        return -1;
+    };
+
+    QStringList ids;
+    for (qint64 i = from; i < end; ++i) ids << QString::number(m_ids[size_t(i)]);
+    args.push_back('[' + ids.join(',') + ']');
+    const qint64 found = search(sql + " AND _rowid_ IN (SELECT value FROM json_each(?))", from, end);
+    args.pop_back();
+    return found >= 0 || end >= count() ? found : search(sql, end, count());
 }
 
 // ---- Writing ----

@@ -88,8 +88,9 @@ TEST_F(UpdaterTest, GivesACurrentDatabaseTheIndexesThatItLacks) {
     ASSERT_EQ(go(), 0);
     EXPECT_EQ(version(), 10);
     for (const QString list :
-         {"NetworkTrans = FALSE ORDER BY SiteID", "NetworkTrans = FALSE ORDER BY Date DESC, Time DESC",
-          "BadOd = TRUE ORDER BY rowid"}) {
+         {"NetworkTrans = FALSE ORDER BY SiteID",
+          "NetworkTrans = FALSE ORDER BY SiteID DESC, Date DESC, Time DESC",
+          "NetworkTrans = FALSE ORDER BY Date DESC, Time DESC", "BadOd = TRUE ORDER BY rowid"}) {
         QStringList plan;
         const Database db = Workspace().open(folder.path(name));
         for (const Row &step : db.read("EXPLAIN QUERY PLAN SELECT rowid FROM Transactions WHERE " + list))
