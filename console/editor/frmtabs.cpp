@@ -1,6 +1,7 @@
 #include "frmtabs.h"
 
 #include "console/shell/common.h"
+#include "console/shell/equipment.h"
 #include "console/shell/finddialog.h"
 #include "console/shell/globals.h"
 #include "console/shell/mainwindow.h"
@@ -8,6 +9,7 @@
 #include "platform/forms/menukeys.h"
 #include "platform/forms/operation.h"
 #include "platform/forms/place.h"
+#include "returnwatch.h"
 #include "shared/windows/help.h"
 #include "texts/console/editor.h"
 
@@ -28,6 +30,7 @@ namespace console {
 frmtabs::frmtabs(frmMain &main, Workspace &workspace, const Database &db,
                  EditorTabs (*makeTabs)(const TabContext &))
     : m_main(main),
+      m_db(db),
       TabUtil(db),
       m_pages(new QTabWidget),
       m_tabs(makeTabs({workspace, db, m_news, main.siteCommands(), main.equipment(), main.configuration()})),
@@ -49,6 +52,13 @@ frmtabs::frmtabs(frmMain &main, Workspace &workspace, const Database &db,
     rememberPlace(this, consoleSettings, "frmTabs", {0, (m_main.height() + titleBar) * TwipsPerPixel});
     My.GetMorePower(this);
     TabSyncMainWindow();
+
+    hasOthersWritten();  // from now on
+    connect(new ReturnWatch(this), &ReturnWatch::returned, this, [this] {
+        if (!hasOthersWritten()) return;
+        readAgain();
+        m_main.equipment().refreshSiteGaugeData();
+    });
 }
 
 /// The console ends, or another database is opened.
@@ -121,10 +131,23 @@ bool frmtabs::SaveAnyChangeHasBeenMade() {
     return offerToSave();
 }
 
-void frmtabs::TabRefreshDataControl() {
+/// Since it was asked last.
+bool frmtabs::hasOthersWritten() {
+    const Value before = m_dataVersion;
+    ignoreErrors([this] { m_dataVersion = m_db.value("PRAGMA data_version"); });
+    return m_dataVersion != before;
+}
+
+void frmtabs::readAgain() {
     for (RecordTab *tab : m_tabs.all) {
         whenIdle(tab, [tab] { ignoreErrors([tab] { tab->fillLists(); }); });
         tab->refresh();
+    }
+}
+
+void frmtabs::TabRefreshDataControl() {
+    readAgain();
+    for (RecordTab *tab : m_tabs.all) {
         if (tab->canCancel()) continue;  // the operator stays with the record that he edits
         whenIdle(tab, [tab] {
             if (!tab->canCancel()) tab->source().moveFirst();

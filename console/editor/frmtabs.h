@@ -72,6 +72,8 @@ private:
     RecordTab &current() const { return *m_tabs.all[m_current]; }
     void addTabs();
     void addStatusBar();
+    bool hasOthersWritten();
+    void readAgain();
     void changeTab(int index);
     bool offerToSave();
     void TabSyncMainWindow();
@@ -79,6 +81,8 @@ private:
     void showTime();
 
     frmMain &m_main;
+    const Database m_db;
+    Value m_dataVersion;  // another one when others have written to the database
     RecordNews m_news;
     TWUtility TabUtil;
     QTabWidget *m_pages;

@@ -257,9 +257,9 @@ void TransactionsTab::transUpdateControls() {
     if (!isNew() && stored("Date").isNull()) m_date->clear();
     if (!isNew() && stored("Time").isNull()) m_time->clear();
     m_pollDate->setText(shownText(stored("PollDate")));
-    m_price->setText(amountText<3>(stored("PPG")));
-    m_quantity->setText(amountText<3>(stored("Qty")));
-    m_total->setText(amountText<2>(stored("TransTotal")));
+    setControlValue(m_price, amountText<3>(stored("PPG")));
+    setControlValue(m_quantity, amountText<3>(stored("Qty")));
+    setControlValue(m_total, amountText<2>(stored("TransTotal")));
 }
 
 /// A new transaction begins with its site and its day. The rest opens when it has its number.

@@ -264,6 +264,8 @@ void setControlValue(QWidget *control, const Value &value) {
         return;
     }
     if (auto *date = qobject_cast<DateField *>(control)) return date->setValue(value);
+    const auto *text = qobject_cast<TextField *>(control);
+    if (text && !text->isModified() && text->text() == value.toString()) return;  // keeps what is selected
 
     const QMetaProperty property = control->metaObject()->userProperty();
     switch (property.typeId()) {

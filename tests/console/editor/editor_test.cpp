@@ -168,6 +168,7 @@ TEST_F(EditorTest, TellsWhatAnotherConsoleHasDone) {
     EXPECT_EQ(editor->source(RecordEditor::Sites).count(), 2);
     EXPECT_FALSE(enabled("SiteCmdCancel"));
 
+    waitFor(400);  // the window was just activated, and reads what came in
     database().execute("DELETE FROM Site WHERE SiteId = '999'");
     waitFor(250);  // rows read lately are kept for a moment
     messages.clear();
@@ -188,6 +189,27 @@ TEST_F(EditorTest, ReadsImportedRecordsWhenTheEditedOneIsSavedAndStaysOnIt) {
     EXPECT_EQ(value("SELECT Name FROM Site WHERE SiteId = '007'"), "Mine");
     EXPECT_TRUE(waitUntil([&] { return editor->source(RecordEditor::Sites).count() == 5; }, 5000));
     EXPECT_EQ(shown("SiteTxtName"), "Mine");
+}
+
+TEST_F(EditorTest, ShowsWhatCameInMeanwhileWhenTheOperatorComesBackAndIsDoneEditing) {
+    const auto comeBackTo = [&](int records) {
+        QEvent activation(QEvent::WindowActivate);
+        QApplication::sendEvent(editor, &activation);
+        return waitUntil([&] { return editor->source(RecordEditor::Sites).count() == records; }, 1000);
+    };
+    choose(1);
+    database().execute("INSERT INTO Site (SiteId, Name) VALUES ('000', 'Came in')");
+    EXPECT_TRUE(comeBackTo(4));
+    EXPECT_EQ(shown("SiteTxtName"), "South");
+
+    enter("SiteTxtName", "Southern");
+    database().execute("DELETE FROM Site WHERE SiteId = '000'");
+    EXPECT_FALSE(comeBackTo(3));
+    EXPECT_EQ(shown("SiteTxtName"), "Southern");
+    click("SiteCmdAdd");
+    EXPECT_TRUE(comeBackTo(3));
+    EXPECT_EQ(shown("SiteTxtName"), "Southern");
+    EXPECT_EQ(messages, QStringList());
 }
 
 TEST_F(EditorTest, DeletesTheRecordThatItAskedAbout) {
