@@ -85,6 +85,8 @@ QString destinationFile(const QString &path) {
     return file.exists() ? file.canonicalFilePath() : file.absoluteFilePath();
 }
 
+constexpr QFile::Permissions ownersOnly = QFile::ReadOwner | QFile::WriteOwner;
+
 /// A database that is written beside its destination and takes its place when it is complete.
 class NewFile {
 public:
@@ -99,8 +101,7 @@ public:
         } while (!isInPlace());  // meanwhile another program may have moved it to the destination
         m_file.resize(0);        // what a program that was stopped may have left
         removeCompanions(m_path);
-        // It gets the permissions of the file that it replaces when it is complete.
-        if (QFileInfo::exists(destination)) m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+        if (QFileInfo::exists(destination)) setPermissions(QFile::permissions(destination));
     }
     ~NewFile() {
         if (isInPlace()) QFile::remove(m_path);
@@ -109,16 +110,15 @@ public:
 
     QString path() const { return m_path; }
 
-    /// Nobody but its owner may read it, whoever may read the file that it replaces.
-    void makePrivate() {
-        m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-        m_isPrivate = true;
+    /// It gets them when it is complete; until then it is its owner's alone.
+    void setPermissions(QFile::Permissions permissions) {
+        m_file.setPermissions(ownersOnly);
+        m_permissions = permissions;
     }
 
     /// Replaces a file at the destination, which must be claimed.
     void takePlace() {
-        if (!m_isPrivate && QFileInfo::exists(m_destination))
-            m_file.setPermissions(QFile::permissions(m_destination));
+        if (m_permissions) m_file.setPermissions(*m_permissions);
         flushToDisk(m_path);
         removeCompanions(m_destination);
         std::error_code error;
@@ -138,7 +138,7 @@ private:
     QString m_destination;
     QString m_path;
     QFile m_file;  // locked, so that no other program writes it too
-    bool m_isPrivate = false;
+    std::optional<QFile::Permissions> m_permissions;
 };
 
 void copyPages(const File &from, const File &to) {
@@ -188,9 +188,12 @@ void copyFile(const QString &source, const QString &destination, bool isBackup) 
     const QString from = existingFile(source), to = destinationFile(destination);
     if (from == to) throw Error(ErrorNumber::InvalidPath, "A database can't be copied onto itself.");
     NewFile copy(to);
-    if (isBackup) copy.makePrivate();
     std::optional<File> old;
-    if (QFileInfo::exists(to)) old = claim(to);
+    if (QFileInfo::exists(to))
+        old = claim(to);
+    else
+        copy.setPermissions(QFile::permissions(from));
+    if (isBackup) copy.setPermissions(ownersOnly);
     copyPages(File(from), File(copy.path(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE));
     if (isBackup) finishBackup(File(copy.path()), from);
     copy.takePlace();
