@@ -82,18 +82,20 @@ bool startsWith(const QStringList &names, const QStringList &start) {
     return names.size() >= start.size() && std::equal(start.begin(), start.end(), names.begin(), same);
 }
 
-bool hasOrphans(const Database &db, const RelationDef &relation) {
-    QStringList hasKey, sameKey;
+/// Some of the keys that the members have and no owner; Null where there are none.
+Value missingKeys(const Database &db, const RelationDef &relation) {
+    QStringList hasKey, sameKey, key;
     for (int i = 0; i < relation.fields.size(); ++i) {
-        const QString foreignKey = "member." + quotedName(relation.foreignFields[i]);
-        hasKey << foreignKey + " IS NOT NULL";
-        sameKey << "owner." + quotedName(relation.fields[i]) + " = " + foreignKey;
+        key << "member." + quotedName(relation.foreignFields[i]);
+        sameKey << "owner." + quotedName(relation.fields[i]) + " = " + key.last();
+        hasKey << key.last() + " IS NOT NULL";
     }
     const QString owners =
         "SELECT 1 FROM " + quotedName(relation.table) + " AS owner WHERE " + sameKey.join(" AND ");
-    const QString orphans = QString("SELECT 1 FROM %1 AS member WHERE %2 AND NOT EXISTS (%3)")
-                                .arg(quotedName(relation.foreignTable), hasKey.join(" AND "), owners);
-    return db.value("SELECT EXISTS (" + orphans + ')').toBool();
+    const QString keys =
+        QString("SELECT DISTINCT %1 AS key FROM %2 AS member WHERE %3 AND NOT EXISTS (%4) LIMIT 5")
+            .arg(key.join(" || ' ' || "), quotedName(relation.foreignTable), hasKey.join(" AND "), owners);
+    return db.value("SELECT group_concat(key, ', ') FROM (" + keys + ')');
 }
 }  // namespace
 
@@ -142,9 +144,10 @@ void Schema::createRelation(const RelationDef &definition) {
 
     if (std::none_of(members.indexes.begin(), members.indexes.end(), findsMembers))
         createIndex(members.name, {relation.name, relation.foreignFields});
-    if (hasOrphans(m_db, relation))
-        fail(ErrorNumber::RelatedRecordMissing, "Table %1 has records that belong to none in table %2.",
-             members.name, owners.name);
+    if (const Value missing = missingKeys(m_db, relation); !missing.isNull())
+        fail(ErrorNumber::RelatedRecordMissing,
+             "Table %1 has records that belong to none in table %2, which lacks %3 %4.", members.name,
+             owners.name, relation.fields.join(' '), missing.toString());
     keepRelation(m_db, relation);
     change.commit();
 }

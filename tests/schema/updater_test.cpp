@@ -319,6 +319,15 @@ TEST_F(UpdaterTest, AKilledUpdateGoesOnAtTheNextStart) {
 }
 
 TEST_F(UpdaterTest, AFullDiskLeavesAWholeDatabase) {
+TEST_F(UpdaterTest, NamesTheSiteThatATankLacks) {
+    change("INSERT INTO SiteProducts (SiteId, TankId, ProdId) VALUES ('777', '1', '01'), ('001', '1', '01')");
+    QFile::setPermissions(folder.path(name), QFile::ReadOwner | QFile::WriteOwner);
+    EXPECT_EQ(go(), ErrorNumber::RelatedRecordMissing);
+    EXPECT_TRUE(updater->ErrorText.contains("Site, which lacks SiteID 001, 777. ("))
+        << qPrintable(updater->ErrorText);
+    EXPECT_EQ(QFile::permissions(folder.path(safetyCopy)), QFile::permissions(folder.path(name)));
+}
+
     addTransactions(Workspace().open(folder.path(name)), 20000);
     const QString size = QString::number(QFileInfo(folder.path(name)).size());
     const struct {
