@@ -163,7 +163,7 @@ bool isSound(const File &file) {
 /// Whether the database is sound, after its indexes have been made anew where that is all it needs.
 bool makeSound(const File &file) {
     if (isSound(file)) return true;
-    if (!file.passes("PRAGMA quick_check(1)")) return false;
+    if (!file.passes("PRAGMA quick_check(1)") || hasLostRows(file.handle())) return false;
     file.run("BEGIN");
     const bool sound = sqlite3_exec(file.handle(), "REINDEX", nullptr, nullptr, nullptr) == SQLITE_OK &&
                        file.passes("PRAGMA integrity_check(1)");
@@ -171,14 +171,16 @@ bool makeSound(const File &file) {
     return sound;
 }
 
-/// The copy of a damaged database is refused.
+void requireSound(const File &file, const QString &path, const char *consequence = "") {
+    file.run("SELECT 1 FROM sqlite_schema");  // tells where it is no database at all
+    if (!isSound(file))
+        throw Error(ErrorNumber::DatabaseDamaged,
+                    QStringLiteral("%1 is damaged and needs repair.").arg(QDir::toNativeSeparators(path)) +
+                        QLatin1String(consequence));
+}
+
 void finishBackup(const File &copy, const QString &source) {
-    if (!isSound(copy))
-        throw Error(
-            ErrorNumber::DatabaseDamaged,
-            QStringLiteral(
-                "%1 is damaged and needs repair. It was not backed up; an earlier backup stays as it is.")
-                .arg(QDir::toNativeSeparators(source)));
+    requireSound(copy, source, " It was not backed up; an earlier backup stays as it is.");
     if (copy.passes("SELECT 'ok' FROM sqlite_schema WHERE name = 'Properties'"))
         copy.run(QString("UPDATE Properties SET Value = '%1' || Value WHERE Name = '%2'")
                      .arg(LineageOfBackup, LineageProperty));
@@ -210,6 +212,11 @@ QString keepDamaged(const QString &path) {
 }
 }  // namespace
 
+void checkDatabase(const QString &path) {
+    const QString file = existingFile(path);
+    requireSound(File(file), file);
+}
+
 void copyDatabase(const QString &source, const QString &destination) {
     copyFile(source, destination, false);
 }
@@ -224,13 +231,16 @@ void compactDatabase(const QString &source, const QString &destination) {
     if (QFileInfo::exists(to))
         throw Error(ErrorNumber::DatabaseExists,
                     QStringLiteral("There already is a file %1.").arg(QDir::toNativeSeparators(to)));
-    writeCompacted(File(from), copy.path());
+    const File old(from);
+    requireSound(old, from);
+    writeCompacted(old, copy.path());
     copy.takePlace();
 }
 
 void compactDatabase(const QString &path) {
     const QString file = existingFile(path);
     const File old = claim(file);
+    requireSound(old, file, " It was not compacted.");
     NewFile copy(file);
     writeCompacted(old, copy.path());
     copy.takePlace();
@@ -246,7 +256,7 @@ QString Repair::report() const {
     return outcome + "\nThe damaged file is kept as " + QDir::toNativeSeparators(damagedFile) + '.';
 }
 
-Repair repairDatabase(const QString &path) {
+Repair repairDatabase(const QString &path, const Model &model) {
     const QString file = existingFile(path);
     const File damaged = claim(file);
     if (makeSound(damaged)) return {};
@@ -258,7 +268,7 @@ Repair repairDatabase(const QString &path) {
         Database saved = workspace.open(copy.path());
         Transaction transaction(workspace);
         saved.execute("PRAGMA cache_size = -200000");  // the indexes grow all over the place
-        repair.losses = salvage(damaged.handle(), saved);
+        repair.losses = salvage(damaged.handle(), saved, model);
         if (!repair.losses.isEmpty()) Schema(saved).setProperty(LineageProperty, QString("Repaired"));
         transaction.commit();
     }
@@ -266,6 +276,11 @@ Repair repairDatabase(const QString &path) {
     repair.damagedFile = keepDamaged(file);
     copy.takePlace();
     return repair;
+}
+
+Repair repairDatabase(const QString &path, const QString &empty) {
+    return repairDatabase(path,
+                          [&](const Database &) { return Workspace().open(empty, Workspace::ReadOnly); });
 }
 
 void createDatabase(const QString &path) {

@@ -1,8 +1,8 @@
 #include "pagereader.h"
 
 #include <sqlite3.h>
+#include <algorithm>
 #include <bit>
-#include <limits>
 #include <optional>
 
 namespace {
@@ -94,36 +94,19 @@ PageReader::PageReader(sqlite3 *db) {
     m_seen.resize(size_t(size / m_pageSize) + 1);
 }
 
-std::vector<PageReader::Range> PageReader::readTable(quint32 firstPage, const Leaf &leaf) {
-    constexpr std::numeric_limits<qint64> ids;
-    std::vector<Range> missing;
-    readTree(firstPage, {ids.min(), ids.max()}, 0, leaf, missing);
-    return missing;
-}
-
-void PageReader::readTree(quint32 number, Range range, int depth, const Leaf &leaf,
-                          std::vector<Range> &missing) {
-    const bool isNew = number > 0 && number < m_seen.size() && !m_seen[number] && depth < deepest;
-    const Page page = isNew ? this->page(number) : Page();
-    if (page.type != Page::Inner && page.type != Page::Leaf) {
-        missing.push_back(range);
-        return;
-    }
-    m_seen[number] = true;
-    if (page.type == Page::Leaf) {
+bool PageReader::readTable(quint32 firstPage, const Leaf &leaf, int depth) {
+    const bool isNew = firstPage > 0 && firstPage < m_seen.size() && !m_seen[firstPage] && depth < deepest;
+    const Page page = isNew ? this->page(firstPage) : Page();
+    if (page.type == Page::Unreadable || page.isIndex()) return false;
+    m_seen[firstPage] = true;
+    if (!page.isInner()) {
         const std::vector<Row> found = rows(page);
-        m_spoiledRows += page.cellCount - int(found.size());
-        return leaf(found);
+        leaf(found);
+        return page.cellCount == int(found.size());
     }
-    if (page.cellCount > int(page.cells.size())) missing.push_back(range);
-    for (const int cell : page.cells) {
-        Bytes bytes(QByteArrayView(page.content).sliced(cell));
-        const auto child = quint32(bytes.number(4));
-        const auto last = qint64(bytes.varint());
-        readTree(child, {range.above, last}, depth + 1, leaf, missing);
-        range.above = last;
-    }
-    readTree(page.lastChild, range, depth + 1, leaf, missing);
+    bool isWhole = page.cellCount == int(page.cells.size());
+    for (const quint32 child : page.children()) isWhole &= readTable(child, leaf, depth + 1);
+    return isWhole;
 }
 
 void PageReader::readStrayLeaves(const std::function<bool(const std::vector<Row> &)> &take) {
@@ -133,20 +116,42 @@ void PageReader::readStrayLeaves(const std::function<bool(const std::vector<Row>
     }
 }
 
-qint64 PageReader::countIndex(quint32 firstPage, int depth) const {
+qint64 PageReader::count(quint32 firstPage, int depth) const {
     const Page page = firstPage > 0 && depth < deepest ? this->page(firstPage) : Page();
-    if (page.type == Page::IndexLeaf) return page.cellCount;
-    if (page.type != Page::IndexInner) return -1;
-    std::vector<quint32> children{page.lastChild};
-    for (const int cell : page.cells)
-        children.push_back(quint32(Bytes(QByteArrayView(page.content).sliced(cell)).number(4)));
-    qint64 count = page.cellCount;  // the inner pages of an index hold entries too
-    for (const quint32 child : children) {
-        const qint64 below = countIndex(child, depth + 1);
+    if (page.type == Page::Unreadable) return -1;
+    qint64 count = page.type == Page::Inner ? 0 : page.cellCount;  // inner pages of an index hold entries too
+    for (const quint32 child : page.children()) {
+        const qint64 below = this->count(child, depth + 1);
         if (below < 0) return -1;
         count += below;
     }
     return count;
+}
+
+bool PageReader::readIndex(quint32 firstPage, const Entry &entry, int depth) const {
+    const Page page = firstPage > 0 && depth < deepest ? this->page(firstPage) : Page();
+    if (!page.isIndex() || page.cellCount > int(page.cells.size())) return false;
+    for (const int cell : page.cells) {
+        Bytes bytes(QByteArrayView(page.content).sliced(cell));
+        if (page.isInner()) bytes.take(4);
+        const quint64 size = bytes.varint();
+        const auto values =
+            readRecord(payload(bytes.rest(), size, quint64(m_usableSize - 12) * 64 / 255 - 23));
+        if (!values) return false;
+        entry(*values);
+    }
+    const std::vector<quint32> children = page.children();
+    return std::all_of(children.begin(), children.end(),
+                       [&](quint32 child) { return readIndex(child, entry, depth + 1); });
+}
+
+std::vector<quint32> PageReader::Page::children() const {
+    std::vector<quint32> children;
+    if (!isInner()) return children;
+    for (const int cell : cells)
+        children.push_back(quint32(Bytes(QByteArrayView(content).sliced(cell)).number(4)));
+    children.push_back(lastChild);
+    return children;
 }
 
 QByteArray PageReader::read(qint64 offset, int size) const {
@@ -183,14 +188,15 @@ std::vector<PageReader::Row> PageReader::rows(const Page &leaf) const {
         const quint64 size = bytes.varint();
         const auto id = qint64(bytes.varint());
         if (!bytes.good()) continue;
-        if (auto values = readRecord(payload(bytes.rest(), size))) rows.push_back({id, std::move(*values)});
+        if (auto values = readRecord(payload(bytes.rest(), size, quint64(m_usableSize) - 35)))
+            rows.push_back({id, std::move(*values)});
     }
     return rows;
 }
 
 /// What doesn't fit on the leaf goes on in a chain of other pages.
-QByteArray PageReader::payload(QByteArrayView cell, quint64 size) const {
-    const quint64 most = quint64(m_usableSize) - 35, least = quint64(m_usableSize - 12) * 32 / 255 - 23;
+QByteArray PageReader::payload(QByteArrayView cell, quint64 size, quint64 most) const {
+    const quint64 least = quint64(m_usableSize - 12) * 32 / 255 - 23;
     const quint64 perPage = quint64(m_usableSize) - 4;
     if (size > m_seen.size() * quint64(m_pageSize)) return {};
     quint64 here = size;

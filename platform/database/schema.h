@@ -87,5 +87,8 @@ private:
     Database m_db;
 };
 
+/// Whether a table has every field of another one.
+bool hasFieldsOf(const TableDef &table, const TableDef &other);
+
 /// A name from outside, quoted for SQL.
 QString quotedName(const QString &name);

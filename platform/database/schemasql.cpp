@@ -77,6 +77,12 @@ QString indexSql(const QString &table, const IndexDef &index) {
            quotedNames(index.fields) + ')';
 }
 
+bool hasFieldsOf(const TableDef &table, const TableDef &other) {
+    return std::all_of(other.fields.begin(), other.fields.end(), [&](const FieldDef &field) {
+        return findNamed(table.fields, field.name) != table.fields.end();
+    });
+}
+
 FieldDef &fieldOf(TableDef &table, const QString &name) {
     const auto field = findNamed(table.fields, name);
     if (field == table.fields.end())

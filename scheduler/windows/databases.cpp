@@ -32,11 +32,11 @@ static bool CreateFromTemplate(const QString &path, const char *empty, const Fil
 }
 
 /// What a repair has cost goes to the log, and to the operator who has asked for it.
-static bool RepairS(const QString &path, bool wasAsked, const Files &files) {
+static bool RepairS(const QString &path, const char *empty, bool wasAsked, const Files &files) {
     QString report;
     try {
         const BusyPointer busy;
-        report = repairDatabase(actualPath(path)).report();
+        report = repairDatabase(actualPath(path), programFolder() + empty).report();
     } catch (const Error &error) {
         LogError(error.number(), error.text(), "R", files.ErrLogPath);
         tellCritical(nullptr, text(Text::RepairFailed) + QString::number(error.number()) + '\n' +
@@ -60,13 +60,13 @@ static bool isSound(const QString &path, const QString &table) {
     }
 }
 
-static bool CheckDatabase(const QString &path, const QString &table, bool askBeforeRepair,
+static bool CheckDatabase(const QString &path, const QString &table, const char *empty, bool askBeforeRepair,
                           const Files &files) {
     if (isSound(path, table)) return true;
     if (askBeforeRepair && ask(nullptr, text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
                                QMessageBox::Warning, text(Text::CriticalError)) != QMessageBox::Yes)
         return false;
-    return RepairS(path, askBeforeRepair, files) && isSound(path, table);
+    return RepairS(path, empty, askBeforeRepair, files) && isSound(path, table);
 }
 
 /// Why a database can't be opened for the moment: it is being compacted, or the disk is full.
@@ -114,8 +114,10 @@ std::optional<Files> prepareDatabases() {
     if (!waitForDatabase(files.DefaultDBPath)) return std::nullopt;
     if (!CreateFromTemplate(files.ErrLogPath, "errtmplt.dat", files)) return missing(files.ErrLogPath);
     if (!CreateFromTemplate(files.SchedDBPath, "ppstmplt.dat", files)) return missing(files.SchedDBPath);
-    if (!CheckDatabase(files.ErrLogPath, "Errors", false, files)) return unreadable(files.ErrLogPath);
-    if (!CheckDatabase(files.SchedDBPath, "Events", true, files)) return unreadable(files.SchedDBPath);
+    if (!CheckDatabase(files.ErrLogPath, "Errors", "errtmplt.dat", false, files))
+        return unreadable(files.ErrLogPath);
+    if (!CheckDatabase(files.SchedDBPath, "Events", "ppstmplt.dat", true, files))
+        return unreadable(files.SchedDBPath);
     if (!updateDatabase(nullptr, files.DefaultDBPath, files))
         return refuse(text(Text::CannotRead) + files.DefaultDBPath + text(domain::Text::ChooseInConsole));
     return files;

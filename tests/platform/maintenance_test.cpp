@@ -75,6 +75,19 @@ struct Maintenance : testing::Test {
         damaged.write(QByteArray(count * 4096, with));
     }
 
+    /// Writes the first page of a type that a change touches, as if none of the others had been written.
+    void writeOnePage(const QString &file, const QString &change, char type) {
+        const QString other = scratch.path("Other.db");
+        copyDatabase(path, other);
+        Workspace().open(other).execute(change);
+        const QByteArray before = content(path), after = content(other);
+        qsizetype page = 4096;
+        while (after[page] != type || before.mid(page, 4096) == after.mid(page, 4096)) page += 4096;
+        QFile damaged(file);
+        ASSERT_TRUE(damaged.open(QFile::ReadWrite) && damaged.seek(page));
+        damaged.write(after.mid(page, 4096));
+    }
+
     QStringList files() { return QDir(scratch.path("")).entryList(QDir::Files); }
 };
 }  // namespace
@@ -233,6 +246,11 @@ TEST_F(Maintenance, SavesWhatDamageHasLeft) {
          },
          rows},
         {"an index", [&](const QString &file) { overwrite(file, index); }, rows},
+        {"a leaf alone",
+         [&](const QString &file) { writeOnePage(file, "DELETE FROM Reading WHERE ID = 1999", 13); },
+         rows - 1},
+        {"an inner page alone",
+         [&](const QString &file) { writeOnePage(file, "DELETE FROM Reading WHERE ID > 1000", 5); }, rows},
         {"cut short", [&](const QString &file) { QFile::resize(file, (pages / 2) * 4096 + 100); }, rows / 4},
         {"an index without a row",
          [&](const QString &file) {
@@ -259,7 +277,7 @@ TEST_F(Maintenance, SavesWhatDamageHasLeft) {
         if (saved < rows) {
             EXPECT_TRUE(content(repair.damagedFile).mid(100).startsWith(damaged.mid(100))) << name;
         }
-        if (least == rows - 100) {
+        if (least == rows - 100 || least == rows - 1) {
             EXPECT_EQ(
                 repair.losses,
                 QStringList(QString("Reading: %1 of %L2 records are lost.").arg(rows - saved).arg(rows)));
