@@ -24,6 +24,9 @@ public:
     virtual void CompactDatabase() = 0;
     /// After a success too, ErrorText tells what the operator should know: which tables have lost rows.
     virtual bool RepairSuccessful(const QString &szMDBName) = 0;
+    /// The same on any thread, and with an Error that tells why it failed. Gives what the operator should
+    /// know.
+    virtual QString repair(const QString &path) = 0;
 
     /// Go() for the database at `path`, as every program does at its start. True: it is current.
     bool update(const QString &path, const QString &logDatabase) {

@@ -24,16 +24,20 @@ std::vector<Step> allSteps(int systemMode) {
 
 int Migration::version() {
     return doing(text(Text::CannotCheckVersion), [&] {
-        Schema schema(m_db);
-        if (const auto stored = schema.findProperty(versionProperty)) return stored->toInt();
-        schema.setProperty(versionProperty, 0);
+        if (const auto stored = storedVersion(m_db)) return *stored;
+        Schema(m_db).setProperty(versionProperty, 0);
         return 0;
     });
 }
 
-QString Migration::run(int systemMode) {
+std::optional<int> Migration::storedVersion(const Database &db) {
+    const auto stored = Schema(db).findProperty(versionProperty);
+    return stored ? std::optional(stored->toInt()) : std::nullopt;
+}
+
+QString Migration::run(int systemMode, int upTo) {
     const std::vector<Step> steps = allSteps(systemMode);
-    for (int from = version(); from >= 0 && from < CurrentVersion; from = version()) {
+    for (int from = version(); from >= 0 && from < upTo; from = version()) {
         if (from == purgingVersion && systemMode == 0) break;
         try {
             take(steps[from], from);

@@ -13,10 +13,11 @@ public:
     Migration(Workspace &workspace, const Database &db) : m_workspace(workspace), m_db(db) {}
 
     int version();  // 0 where the database has none yet
+    static std::optional<int> storedVersion(const Database &db);
     bool needed() { return version() < CurrentVersion; }
     /// Some steps depend on the system mode of the calling program. The text tells why the database
     /// was left at an earlier version without harm; mostly it is empty.
-    QString run(int systemMode);
+    QString run(int systemMode, int upTo = CurrentVersion);
 
 private:
     void take(const Step &step, int from);

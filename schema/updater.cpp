@@ -1,10 +1,10 @@
 #include "dbupdater.h"
 #include "indexes.h"
 #include "migration.h"
+#include "repair.h"
 #include "shippedreports.h"
 #include "texts.h"
 
-#include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/waits.h"
 #include "platform/forms/waitwindow.h"
@@ -53,6 +53,7 @@ public:
     int Go() override;
     void CompactDatabase() override;
     bool RepairSuccessful(const QString &szMDBName) override;
+    QString repair(const QString &path) override { return repairMainDatabase(path).report(); }
 
 private:
     QString path() const { return actualPath(HFWDBPath + HFWDBName); }
@@ -63,10 +64,12 @@ private:
 
     void testFile() const;
     void waitForOthers(QLockFile &lock, WaitWindow &window) const;
-    Database open(Workspace &workspace);
+    bool needsUpdate();
+    bool isRepairWanted(const Error &error) const;
     void checkRequiredTables(const Database &db) const;
     void update(WaitWindow &window);
     void supplement(WaitWindow &window) const;
+    void tell(const QString &repair) const;
     void fail(const Error &error);
 };
 
@@ -84,11 +87,7 @@ int Updater::Go() {
             return ErrorNumber = Text::PreviousBackupExists.number;
         }
 
-        Workspace workspace("Updater");
-        Database db = open(workspace);
-        checkRequiredTables(db);
-        const bool needed = Migration(workspace, db).needed();
-        db.close();
+        const bool needed = needsUpdate();
         if (needed)
             update(window);
         else if (fileExists(unfinishedCopy()))
@@ -122,25 +121,40 @@ void Updater::waitForOthers(QLockFile &lock, WaitWindow &window) const {
     }
 }
 
-Database Updater::open(Workspace &workspace) {
+/// Where the database turns out to be damaged, the operator may have it repaired.
+bool Updater::needsUpdate() {
     for (;;) {
         try {
-            Database db = workspace.open(path());
-            Schema(db).tables();
-            return db;
+            Workspace workspace("Updater");
+            const Database db = doing(text(Text::CannotAccessForUpdate), [&] {
+                const Database db = workspace.open(path());
+                Schema(db).tables();
+                return db;
+            });
+            checkRequiredTables(db);
+            return Migration(workspace, db).needed();
         } catch (const Error &error) {
-            const bool damaged =
-                error.number() == ErrorNumber::NotADatabase || error.number() == ErrorNumber::DatabaseDamaged;
-            if (!damaged || ask(nullptr, text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
-                                QMessageBox::Warning, text(Text::CriticalFileError)) != QMessageBox::Yes)
-                throw Error(error.number(), error.text() + text(Text::CannotAccessForUpdate));
+            if (!isRepairWanted(error)) throw;
         }
         if (!RepairSuccessful(path())) throw Error(ErrorNumber, ErrorText);
-        if (!ErrorText.isEmpty()) showMessage(nullptr, ErrorText, QMessageBox::Warning);
+        if (!ErrorText.isEmpty()) tell(ErrorText);
         CompactDatabase();
         ErrorNumber = 0;
         ErrorText.clear();
     }
+}
+
+bool Updater::isRepairWanted(const Error &error) const {
+    const bool isDamaged =
+        error.number() == ErrorNumber::NotADatabase || error.number() == ErrorNumber::DatabaseDamaged;
+    return isDamaged && ask(nullptr, text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
+                            QMessageBox::Warning, text(Text::CriticalFileError)) == QMessageBox::Yes;
+}
+
+/// What a repair has cost.
+void Updater::tell(const QString &repair) const {
+    if (!ErrDBName.isEmpty()) LogError(ErrorNumber::DatabaseDamaged, repair, "R", ErrDBName);
+    showMessage(nullptr, repair, QMessageBox::Warning);
 }
 
 void Updater::checkRequiredTables(const Database &db) const {
@@ -148,6 +162,7 @@ void Updater::checkRequiredTables(const Database &db) const {
         doing(text(Text::CannotAccessTable) + table + text(Text::TableEnd), [&] {
             if (!Schema(db).hasTable(table))
                 throw Error(ErrorNumber::ItemNotFound, QString("The table %1 is missing.").arg(table));
+            db.value("SELECT * FROM " + quotedName(table));  // fails where its first page is damaged
         });
 }
 
@@ -155,8 +170,8 @@ void Updater::update(WaitWindow &window) {
     window.tell(text(Text::Preparing));
     doing(text(Text::CannotMakeSafetyCopy), [&] { copyDatabase(path(), unfinishedCopy()); });
     try {
-        const Repair repair = doing(text(Text::CannotRepair), [&] { return repairDatabase(path()); });
-        if (!repair.losses.isEmpty()) throw Error(ErrorNumber::DatabaseDamaged, repair.report());
+        const Repair repair = doing(text(Text::CannotRepair), [&] { return repairMainDatabase(path()); });
+        if (!repair.losses.isEmpty()) tell(repair.report());
         window.tell(text(Text::Updating));
         Workspace workspace("Updater");
         const Database db =
@@ -210,7 +225,7 @@ void Updater::CompactDatabase() {
 bool Updater::RepairSuccessful(const QString &szMDBName) {
     const BusyPointer busy;
     try {
-        ErrorText = repairDatabase(szMDBName).report();
+        ErrorText = repair(szMDBName);
         return true;
     } catch (const Error &error) {
         ErrorNumber = error.number();

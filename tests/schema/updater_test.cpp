@@ -26,6 +26,11 @@ protected:
     void change(const QString &sql, const QString &file = name) const {
         Workspace().open(folder.path(file)).execute(sql);
     }
+    void blankPage(qint64 number) const {
+        QFile file(folder.path(name));
+        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek((number - 1) * 4096));
+        file.write(QByteArray(4096, 0));
+    }
     int version() const { return value("SELECT Value FROM Properties WHERE Name = 'DBVersion'").toInt(); }
     QStringList files() const { return QDir(folder.path("")).entryList(QDir::Files | QDir::Hidden); }
 
@@ -250,6 +255,49 @@ TEST_F(UpdaterTest, RefusesWhatIsNoMainDatabase) {
     EXPECT_EQ(value("SELECT count(*) FROM Errors WHERE ErrorType = 'R' AND Source IS NULL", "HFWErr.mdb"), 4);
 }
 
+TEST_F(UpdaterTest, ARepairedDatabaseHasAllThatItsVersionHas) {
+    const QString items =
+        "SELECT group_concat(type || ' ' || name, char(10)) FROM (SELECT * FROM sqlite_schema"
+        " WHERE type <> 'index' OR sql LIKE 'CREATE UNIQUE%' ORDER BY name)";
+    const struct {
+        int systemMode;  // 0 stops at version 4
+        const char *lost;
+    } cases[] = {{0, "TABLE \"Properties\""},
+                 {4, "TABLE \"Properties\""},
+                 {4, "TABLE \"Site\""},
+                 {4, "INDEX \"Transactions.PrimaryKey\""},
+                 {4, "TRIGGER \"SiteSiteTanks.key\""}};
+    for (const auto &[systemMode, lost] : cases) {
+        ASSERT_EQ(go(systemMode), 0);
+        change("UPDATE SystemSettings SET Days2SaveTrans = 99");
+        const Value before = value(items);
+        QFile file(folder.path(name));
+        ASSERT_TRUE(file.open(QFile::ReadOnly));
+        blankPage(file.readAll().indexOf(QByteArray("CREATE ") + lost) / 4096 + 1);
+
+        EXPECT_TRUE(updater->RepairSuccessful(folder.path(name))) << lost;
+        EXPECT_EQ(value(items), before) << lost;
+        EXPECT_EQ(value("SELECT Days2SaveTrans FROM SystemSettings"), 99) << lost;
+        EXPECT_EQ(go(), 0) << lost << qPrintable(updater->ErrorText);
+        EXPECT_EQ(version(), 10);
+    }
+}
+
+TEST_F(UpdaterTest, ARepairBringsBackTheRowsThatTheProgramsNeed) {
+    ASSERT_EQ(go(), 0);
+    const QString rows =
+        "SELECT (SELECT UOM FROM SystemSettings) || (SELECT max(SiteId) FROM Site) ||"
+        " (SELECT count(*) FROM CardDefaults) || (SELECT count(*) FROM SystemTypes)";
+    const Value before = value(rows);
+    for (const char *table : {"SystemSettings", "Site", "CardDefaults", "SystemTypes", "Products"})
+        blankPage(value("SELECT rootpage FROM sqlite_schema WHERE name = '" + QString(table) + "'").toInt());
+    EXPECT_TRUE(updater->RepairSuccessful(folder.path(name)));
+    EXPECT_EQ(value(rows), before);
+    EXPECT_EQ(value("SELECT count(*) FROM Products"), 0) << "the operator's own list";
+    EXPECT_TRUE(updater->ErrorText.contains("\nProducts: 32 of 32 records are lost.\n"));
+    EXPECT_TRUE(updater->ErrorText.contains("Site: 1 of 1 records are lost. Those of a new database"));
+}
+
 TEST_F(UpdaterTest, AFailedStepLeavesAWholeVersionAndTheSafetyCopy) {
     { Schema(Workspace().open(folder.path(name))).dropRelation("SiteSiteTankRec"); }
     EXPECT_EQ(go(), ErrorNumber::ItemNotFound);
@@ -269,6 +317,15 @@ TEST_F(UpdaterTest, AFailedStepLeavesAWholeVersionAndTheSafetyCopy) {
                 QFile::rename(folder.path(safetyCopy), folder.path(name)));
     EXPECT_EQ(value("SELECT count(*) FROM SystemTypes"), 10);
     EXPECT_NE(errorOf([&] { value("SELECT Act FROM CannedControl"); }), 0);
+}
+
+TEST_F(UpdaterTest, NamesTheSiteThatATankLacks) {
+    change("INSERT INTO SiteProducts (SiteId, TankId, ProdId) VALUES ('777', '1', '01'), ('001', '1', '01')");
+    QFile::setPermissions(folder.path(name), QFile::ReadOwner | QFile::WriteOwner);
+    EXPECT_EQ(go(), ErrorNumber::RelatedRecordMissing);
+    EXPECT_TRUE(updater->ErrorText.contains("Site, which lacks SiteID 001, 777. ("))
+        << qPrintable(updater->ErrorText);
+    EXPECT_EQ(QFile::permissions(folder.path(safetyCopy)), QFile::permissions(folder.path(name)));
 }
 
 TEST_F(UpdaterTest, ProgramsThatStartTogetherUpdateOnce) {
@@ -319,15 +376,6 @@ TEST_F(UpdaterTest, AKilledUpdateGoesOnAtTheNextStart) {
 }
 
 TEST_F(UpdaterTest, AFullDiskLeavesAWholeDatabase) {
-TEST_F(UpdaterTest, NamesTheSiteThatATankLacks) {
-    change("INSERT INTO SiteProducts (SiteId, TankId, ProdId) VALUES ('777', '1', '01'), ('001', '1', '01')");
-    QFile::setPermissions(folder.path(name), QFile::ReadOwner | QFile::WriteOwner);
-    EXPECT_EQ(go(), ErrorNumber::RelatedRecordMissing);
-    EXPECT_TRUE(updater->ErrorText.contains("Site, which lacks SiteID 001, 777. ("))
-        << qPrintable(updater->ErrorText);
-    EXPECT_EQ(QFile::permissions(folder.path(safetyCopy)), QFile::permissions(folder.path(name)));
-}
-
     addTransactions(Workspace().open(folder.path(name)), 20000);
     const QString size = QString::number(QFileInfo(folder.path(name)).size());
     const struct {
