@@ -5,6 +5,7 @@
 #include "mainwindow.h"
 #include "platform/database/schema.h"
 #include "platform/forms/messages.h"
+#include "platform/forms/operation.h"
 #include "platform/forms/textviewer.h"
 #include "shared/logging.h"
 
@@ -29,8 +30,15 @@ static QString errorMessage(const QString &number, const QString &description, b
 
 void ShowErrorAndLog(const Error &error, bool mentionLog) {
     QApplication::beep();
-    showMessage(nullptr, errorMessage(QString::number(error.number()), error.text(), mentionLog),
-                QMessageBox::Warning);
+    const QString message = errorMessage(QString::number(error.number()), error.text(), mentionLog);
+    const bool isRepairable = error.number() == ErrorNumber::DatabaseDamaged && gMainForm &&
+                              gMainForm->isVisible() &&
+                              gMainForm->commands().isEnabled(Command::mnuFileRepair);
+    if (!isRepairable)
+        showMessage(nullptr, message, QMessageBox::Warning);
+    else if (ask(nullptr, message + "\n\n" + text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
+                 QMessageBox::Warning) == QMessageBox::Yes)
+        whenIdle(gMainForm, [] { gMainForm->commands().run(Command::mnuFileRepair); });
 }
 
 void ShowErrorAndLog(const QString &number, const QString &description, bool mentionLog) {

@@ -16,6 +16,7 @@ extern const Settings consoleSettings;
 void ShowStatusText(const QString &status, bool wait = false);
 
 /// The console's error box. showErrors() shows failures with it and logs them with writeToErrorLog().
+/// Where the database is damaged, it offers to repair it.
 void ShowErrorAndLog(const Error &error, bool mentionLog = true);
 /// With a description of the caller's own it offers to open the text log.
 void ShowErrorAndLog(const QString &number, const QString &description, bool mentionLog);

@@ -12,7 +12,9 @@
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
 #include "platform/forms/waits.h"
+#include "platform/system/component.h"
 #include "platform/system/files.h"
+#include "schema/dbupdater.h"
 #include "splash.h"
 #include "systemsettings.h"
 #include "texts/console/databases.h"
@@ -119,7 +121,8 @@ static void workOnDatabase(frmMain &main, TextEntry step, const std::function<QS
 
 void HFWRepairDB(frmMain &main) {
     showErrors("DBUtility/HFWRepairDB", [&] {
-        workOnDatabase(main, Text::Repairing, [] { return repairDatabase(gDBPath).report(); });
+        const auto updater = createComponent<DBUpdater>();
+        workOnDatabase(main, Text::Repairing, [&] { return updater->repair(gDBPath); });
     });
 }
 

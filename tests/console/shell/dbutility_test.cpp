@@ -1,6 +1,8 @@
 #include "console/shell/dbutility.h"
 #include "console/shell/systemsettings.h"
 #include "fakes.h"
+#include "platform/database/schema.h"
+#include "platform/forms/waits.h"
 #include "platform/system/wholefile.h"
 #include "tests/console/archived.h"
 #include "texts/console/shell.h"
@@ -24,6 +26,15 @@ protected:
         return fileExists(path)
                    ? Workspace().open(path).value("SELECT Name FROM Site WHERE SiteID = '001'").toString()
                    : QString();
+    }
+    static void spoilProducts() {
+        const int page = Workspace()
+                             .open(gDBPath)
+                             .value("SELECT rootpage FROM sqlite_schema WHERE name = 'Products'")
+                             .toInt();
+        QFile file(gDBPath);
+        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek((page - 1) * 4096));
+        file.write(QByteArray(4096, 'x'));
     }
     void addSchedulerDatabase() { compactDatabase(programFolder() + "ppstmplt.dat", gDBFolder + "KELT.MDB"); }
 
@@ -59,14 +70,7 @@ TEST_F(Maintenance, SetsTheBackupAsideOnceADatabaseHasLostWhatItHolds) {
         compactDatabase(from, path);
     };
     const auto loseRowsInRepair = [] {
-        const int page = Workspace()
-                             .open(gDBPath)
-                             .value("SELECT rootpage FROM sqlite_schema WHERE name = 'Products'")
-                             .toInt();
-        QFile file(gDBPath);
-        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek((page - 1) * 4096));
-        file.write(QByteArray(4096, 'x'));
-        file.close();
+        spoilProducts();
         EXPECT_NE(repairDatabase(gDBPath).losses, QStringList());
     };
     const struct {
@@ -207,6 +211,20 @@ TEST_F(Maintenance, CompactsAndRepairsUnlessAnotherProgramHasTheDatabaseOpen) {
     HFWCompactDB(main);
     EXPECT_EQ(logged, QStringList());
     EXPECT_EQ(unused(), 0);
+    EXPECT_EQ(siteIn(gDBPath), "North Yard");
+}
+
+TEST_F(Maintenance, OffersToRepairADamagedDatabaseInPlaceOfCompactingIt) {
+    frmMain main(fakeModules(), registry);
+    main.show();
+    Schema(database()).setProperty("DBVersion", 0);
+    spoilProducts();
+    answers = {QMessageBox::Yes};
+    HFWCompactDB(main);
+    ASSERT_TRUE(waitUntil([&] { return told.size() == 2; }, 10000)) << qPrintable(told.join('\n'));
+    EXPECT_TRUE(told[0].contains("needs repair. It was not compacted.")) << qPrintable(told[0]);
+    EXPECT_TRUE(told[1].contains("Products: 16 of 16 records are lost.")) << qPrintable(told[1]);
+    EXPECT_TRUE(fileExists(gDBFolder + "Damaged HFW.mdb"));
     EXPECT_EQ(siteIn(gDBPath), "North Yard");
 }
 
