@@ -294,7 +294,7 @@ TEST_F(Windows, AFollowerLeftAloneIsSwitchedOnWithATime) {
     QTimer::singleShot(0, [&] {
         QWidget *editor = QApplication::activeModalWidget();
         ASSERT_TRUE(editor);
-        QTest::keyClick(editor->findChild<DateField *>("dtpExecuteAtDate"), Qt::Key_Up);
+        QTest::keyClicks(editor->focusWidget(), "02/01/2027");
         editor->findChild<QAbstractButton *>("cmdOK")->click();
     });
     openMain();
