@@ -238,6 +238,7 @@ void Recordset::edit() {
 QStringList Recordset::editAgain() {
     State &state = this->state();
     if (state.mode == NoEdit) edit();
+    state.read.remove(state.position);
     const Record now = state.rows->readAgain(state.position, state.before);
     QStringList changed;
     for (int i = 0; i < fieldCount(); ++i)
