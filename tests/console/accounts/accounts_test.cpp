@@ -194,6 +194,7 @@ TEST_F(AccountsTest, StoresThePromptsOfTheAccountThatIsShown) {
 }
 
 TEST_F(AccountsTest, LeavingRepriceWithoutARunReadsNothingAgain) {
+    waitFor(400);  // the window was just activated, and reads what came in
     int readings = 0;
     QObject::connect(&editor->source(RecordEditor::Transactions), &DataSource::rowsChanged, editor,
                      [&] { ++readings; });
