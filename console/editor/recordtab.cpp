@@ -101,6 +101,7 @@ bool RecordTab::save() {
     const Operation operation;
     if (!confirmEntries(this)) return false;  // a menu saves without leaving the field
     if (m_texts.saving) ShowStatusText(text(m_texts.saving), true);
+    const bool wasNew = isNew();
     bool saved = false;
     try {
         takeOverOthersChanges();
@@ -109,6 +110,7 @@ bool RecordTab::save() {
         tellWhyNotSaved(error);
     }
     updateState();
+    if (saved && wasNew) refresh();  // it stands last until then, whatever the order
     return saved;
 }
 

@@ -41,7 +41,9 @@ TEST_F(SitesTest, AddsASiteWithItsSettings) {
     enter("SiteTxtName", "North yard");
     click("SiteCmdAdd");
 
+    QApplication::processEvents();
     EXPECT_EQ(shown("SiteTxtId"), "007");
+    EXPECT_EQ(editor->source(RecordEditor::Sites).position(), 2) << "in front of site 999";
     EXPECT_TRUE(enabled("SiteCmdProdTank"));
     EXPECT_EQ(control<QLabel>("recordCount")->text(), "4   Records");
     EXPECT_EQ(value("SELECT Name || System || FuelProvId FROM Site WHERE SiteId = '007'"), "North yard50");

@@ -154,7 +154,7 @@ TEST_F(Transactions, ARefusedSaveChangesNothingAndKeepsTheEntries) {
     database().execute(
         "INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('002', '0008', '2026-03-01 08:15:00')");
     run(Command::mnuEditTrans);
-    choose(1);
+    choose(listed().split(' ').indexOf("0007"));
     enter("transTxtQty", "1.2.3");
     run(Command::mnuRecordsUpdate);
     enter("transTxtQty", "0");
