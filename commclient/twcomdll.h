@@ -29,7 +29,7 @@ public:
         bool NeedLogIn = false;     // the device has done its work: this belongs in the poll log
         int systype = 0;            // of the site's controller
         bool bUpdateCards = false;  // the site wants a card update after a poll
-        QString Reason = {};        // of a failure, in words for the operator
+        QString Reason = {};  // of a failure, or what a success has left undone; in words for the operator
     };
 
     QString CommandProcesserOwnerShip;  // "HFW" is attended; for any other no window ever shows

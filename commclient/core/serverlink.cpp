@@ -280,6 +280,12 @@ void ServerLink::stepRefused(int number, const QString &detail) {
     if (m_step->refusal == Belated) return;
     if (m_step->refusal == Passes) return walkFrom(m_step + 1);
 
+    // Only the clearing was refused: what has come is stored and confirmed.
+    if (number == ERR_NETWORK_TRANSACTIONS && m_step->request == Work) {
+        note(serverFailure(number));
+        return stepDone();
+    }
+
     const bool connects = m_step->request == CMD_CONNECT;
     // The server may still hold a link for a program of our name that was killed.
     const bool isInTheWay = number == RSP_BUSY || number == ERR_OTHER_SITE || number == ERR_OTHER_LINE;
@@ -330,6 +336,11 @@ void ServerLink::giveUpServer(const Failure &failure) {
 
 void ServerLink::fail(const Failure &failure) {
     m_run.result.Status = failure.status;
+    note(failure);
+}
+
+/// Tells the operator, in the result and in the caller's log.
+void ServerLink::note(const Failure &failure) {
     m_run.result.Reason = failure.reason;
     m_channel.log(m_run.command.code, failure, m_run.command.siteId);
 }

@@ -73,6 +73,7 @@ private:
     void serverLost();
     void complete();
     void fail(const Failure &failure);
+    void note(const Failure &failure);
     void giveUpServer(const Failure &failure);
 
     void setOpen(bool open);

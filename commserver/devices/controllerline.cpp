@@ -116,7 +116,8 @@ bool ControllerLine::sendRecord(const QByteArray &command, int number, const QBy
         const QByteArray answer = answerTo(command + ' ' + sealed(QByteArray::number(number) + ':' + record));
         if (answer == m_words.ok || answer == m_words.refused) return answer == m_words.ok;
         if (answer == m_words.networkPending)
-            throw Error(ERR_NETWORK_TRANSACTIONS, "The controller holds uncaptured network transactions");
+            throw Error(ERR_NETWORK_TRANSACTIONS,
+                        "The controller keeps its transactions: some have yet to reach their card network");
         m_link.Delay(m_device.Delay());
     }
     throw Error(ERR_RECORD_RETRIES,

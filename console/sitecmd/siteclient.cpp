@@ -28,10 +28,11 @@ constexpr struct {
 };
 
 void writePollLog(const TWComDLL::Result &result) {
-    const QString comment = protocolName(result.exeCmd.toInt()) + " HFW" +
-                            (result.Status == TWComDLL::Cancelled ? " User canceled!" : "");
-    LogPollStatus(result.SiteID, result.exeCmd, gDBFolder, gDBName, comment,
-                  result.Status == TWComDLL::Success ? "P" : "F");
+    const bool passed = result.Status == TWComDLL::Success;
+    QString comment = protocolName(result.exeCmd.toInt()) + " HFW";
+    if (result.Status == TWComDLL::Cancelled) comment += " User canceled!";
+    if (passed && !result.Reason.isEmpty()) comment += ": " + result.Reason;
+    LogPollStatus(result.SiteID, result.exeCmd, gDBFolder, gDBName, comment, passed ? "P" : "F");
 }
 }  // namespace
 

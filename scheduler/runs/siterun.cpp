@@ -59,7 +59,7 @@ private:
     void record(const TWComDLL::Result &reply);
     void goOn();
     void finish();
-    void logSite(const QString &site, const QString &code, const QString &failure);
+    void logSite(const QString &site, const QString &code, const QString &comment, bool passed = false);
 
     KELTConduit m_round;
     bool m_cardFilesMissing = false;
@@ -127,7 +127,7 @@ void SiteRun::record(const TWComDLL::Result &reply) {
         m_round.advance(KELTConduit::Final);
         fail();
     } else if (reply.Status == TWComDLL::Success) {
-        logSite(site, code, {});
+        logSite(site, code, reply.Reason, true);
         m_round.advance(KELTConduit::Passed);
     } else if (reply.Status == TWComDLL::NonCritical) {
         const bool again = m_round.advance(KELTConduit::MayPass);
@@ -185,10 +185,9 @@ void SiteRun::interrupt() {
 }
 
 /// The other sites are polled also where the log can't be written.
-void SiteRun::logSite(const QString &site, const QString &code, const QString &failure) {
+void SiteRun::logSite(const QString &site, const QString &code, const QString &comment, bool passed) {
     try {
-        LogPollStatus(site, code, m_event.HFWDBPath(), m_event.HFWDBName(), failure,
-                      failure.isEmpty() ? "P" : "F");
+        LogPollStatus(site, code, m_event.HFWDBPath(), m_event.HFWDBName(), comment, passed ? "P" : "F");
     } catch (const Error &error) {
         logFailure(error.number(), error.text() + " (poll log of site " + site + ")");
         fail();

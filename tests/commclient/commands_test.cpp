@@ -110,6 +110,17 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
     EXPECT_TRUE(told.isEmpty());
 }
 
+TEST_F(ConduitTest, APollHasSucceededWhereOnlyTheClearingIsRefused) {
+    server.script[201] = "509 521 502;978";
+    const TWComDLL::Result poll = run("201");
+    EXPECT_EQ(std::tuple(poll.Status, poll.NeedLogIn, poll.bUpdateCards), std::tuple(Success, true, true));
+    EXPECT_TRUE(poll.Reason.contains("controller keeps its transactions")) << qPrintable(poll.Reason);
+    EXPECT_EQ(database("log.mdb").value("SELECT group_concat(Cmd_Err_Desc) FROM RadEvavErrors"), poll.Reason);
+    server.script[201] = "511";
+    EXPECT_EQ(run("201").Reason, "");
+    EXPECT_TRUE(server.codes().endsWith("201 201"));
+}
+
 TEST_F(ConduitTest, WhatCannotBeDoneFailsWithoutTheServer) {
     const struct {
         const char *code, *site, *words;

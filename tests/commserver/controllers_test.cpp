@@ -120,6 +120,18 @@ TEST_P(EachController, ConfirmsOnlyWhatIsOnTheDisk) {
     EXPECT_EQ(imported(), 5);
 }
 
+TEST_P(EachController, ConfirmsWhatItCannotClear) {
+    site.dispense(3);
+    logOn(request);
+    site.setFaults({.networkPending = true});
+    EXPECT_EQ(run(poll), "502;978");
+    EXPECT_EQ(site.held().size(), 3u);
+    EXPECT_EQ(run(poll), "511");
+    EXPECT_EQ(records, 0);
+    EXPECT_EQ(imported(), 3);
+    EXPECT_TRUE(content("commerr.log").contains("The controller keeps its transactions"));
+}
+
 TEST_P(EachController, SkipsNoRecordWhenItDropsItsOldestBeforeWeAskAgain) {
     simsite::Setup small = setup;
     small.capacity = 8;

@@ -159,13 +159,15 @@ TEST_F(Sites, AnUnknownReplyFailsItsSiteAndALateOneNothing) {
     const int id = schedule.save(poll());
     engine->Reschedule();
     clock.pass(2min);
-    for (const TWComDLL::Result &reply :
-         {TWComDLL::Result{"001", 0, "777"}, {"001", 1, "201"}, {"", 0, "149"}, {"002", 0, "201"}}) {
+    for (const TWComDLL::Result &reply : {TWComDLL::Result{"001", 0, "777"},
+                                          {"001", 1, "201"},
+                                          {"", 0, "149"},
+                                          {.SiteID = "002", .exeCmd = "201", .Reason = "Remark."}}) {
         client.ComSvrExecutionStatus(reply);
         clock.pass(5s);
     }
     EXPECT_EQ(marks("TransPoll"), "FPP");
-    EXPECT_EQ(memos(), "; 777 failed critical, unknown response from Conduit.DLL (KELT)");
+    EXPECT_EQ(memos(), "; 777 failed critical, unknown response from Conduit.DLL (KELT); Remark.");
     EXPECT_EQ(stored(id).LastResult, "Failed");
 }
 

@@ -68,8 +68,14 @@ void Controller::obey(Line &line, Command command, const QByteArray &argument,
                 counts ? m_forecourt.withFaults(line, number, argument, false) : argument;
             const QByteArray text = frame.left(frame.size() - 5);
             if (colon < 0 || sealed(text) != frame) return line.write("AGAIN\r\n");
+            if (command == Clear && keepsTransactions()) return line.write("NETWORK\r\n");
             line.write(take(command, number, text.mid(colon + 1), restore) ? "OK\r\n" : "REFUSED\r\n");
     }
+}
+
+bool Controller::keepsTransactions() const {
+    const auto lock = m_forecourt.lock();
+    return m_forecourt.faults.networkPending;
 }
 
 QByteArrayList Controller::list(Command command, const QByteArray &bank) const {

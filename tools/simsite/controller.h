@@ -58,6 +58,7 @@ private:
     };
     void logOn(Line &line);
     void obey(Line &line, Command command, const QByteArray &argument, std::optional<Restore> &restore);
+    bool keepsTransactions() const;
     QByteArrayList list(Command command, const QByteArray &bank) const;
     void send(Line &line, const QByteArrayList &records, int first);
     bool take(Command command, int number, const QByteArray &record, std::optional<Restore> &restore);

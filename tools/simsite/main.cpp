@@ -27,6 +27,7 @@ const QList<QCommandLineOption> options = {
     {"stall", "Fall silent at this record.", "record", "0"},
     {"hang-up", "End the call at this record.", "record", "0"},
     {"refuse", "Refuse these cards in an update.", "list"},
+    {"network", "Clear nothing, as if some fuellings had yet to reach their card network."},
 };
 
 Card cardOf(const QString &text, int account, const QString &pin) {
@@ -64,7 +65,8 @@ int main(int argc, char **argv) try {
     setup.seed = number("seed");
     Site site(setup);
     site.dispense(number("fuellings"));
-    site.setFaults({number("garble"), 1, number("stall"), number("hang-up"), list("refuse")});
+    site.setFaults(
+        {number("garble"), 1, number("stall"), number("hang-up"), list("refuse"), parser.isSet("network")});
 
     const Site::Device called = device == "gauge" ? Site::Gauge : Site::Controller;
     say(device + ": " + (parser.isSet("serial") ? site.plugIn(called) : site.listen(called, number("port"))));

@@ -88,6 +88,7 @@ struct Faults {
     int stall = 0;        // at this record it falls silent, in mid-line, until the faults are set anew
     int hangUp = 0;       // at this record it ends the call, in mid-line
     QStringList refusedCards{};
+    bool networkPending = false;  // nothing can be cleared: some have yet to reach their card network
 };
 
 }  // namespace simsite

@@ -144,11 +144,12 @@ TEST_F(SiteCommandsTest, APollIsLoggedImportedAndFollowedByItsCardUpdate) {
     EXPECT_EQ(after(PollWithUpdate), "r7300.trn keep 3, refresh, summary, build, 107 007, cards");
     EXPECT_EQ(after({"007", TWComDLL::Success, "201", false, 5, false}), "r410.trn keep 3, refresh, summary");
     EXPECT_EQ(after({"007", TWComDLL::NonCritical, "201", false, 5, true}), "");
-    EXPECT_EQ(after({"007", TWComDLL::Success, "118", false}), "Gauge.dat keep 3, summary");
+    EXPECT_EQ(after({"007", TWComDLL::Success, "118", true, 5, false, "Remark."}),
+              "Gauge.dat keep 3, summary");
     EXPECT_EQ(after({"007", TWComDLL::Critical, "118", true}), "");
     EXPECT_EQ(
         database().value("SELECT TransPoll || GaugePoll || ifnull(Backup, '-') || Memo FROM SitePollLog"),
-        "PF-; CMD_CAPTURE HFW; CMD_ATG_POLL HFW");
+        "PF-; CMD_CAPTURE HFW; CMD_ATG_POLL HFW: Remark.; CMD_ATG_POLL HFW");
 
     SystemSettingsFlags.Days2SaveTrans = "abc";
     EXPECT_TRUE(after(PollWithUpdate).startsWith("r7300.trn keep 0"));
