@@ -184,10 +184,9 @@ bool SiteDevices::mustLogOffAtHangup() {
 
 void SiteDevices::prepareHangup(const QString &client, const std::function<void()> &done) {
     clsLogFile &log = m_core.logs.debug;
-    const bool passthrough = m_core.port.IsConnected() && m_request.usesPassthrough();
+    // A log-off has closed the passthrough port already.
+    const bool passthrough = m_loggedOn && m_core.port.IsConnected() && m_request.usesPassthrough();
     if (passthrough) log.WriteLog(closingPassthrough);
-    if (passthrough && !m_controller)
-        log.WriteLog("ProcessPreHangup, no DRU device to close the passthrough port????");
     log.WriteLog("ProcessPreHangup, logging off the DRU start of routine.");
     if (!m_controller) {
         log.WriteLog("ProcessPreHangup, no device to do the logoff!");

@@ -148,7 +148,8 @@ TEST_F(Gauge, IsReachedThroughTheControllerBetweenTwoPolls) {
         client->until(RSP_CONNECTED);
         EXPECT_EQ(run(command), "511");
     }
-    EXPECT_EQ(run("115"), "501");
+    EXPECT_EQ(run("115") + client->ask("207"), "501501");
+    EXPECT_FALSE(content("commerr.log").contains("Error")) << content("commerr.log").constData();
     EXPECT_EQ(site.held().size(), 0u);
     EXPECT_EQ(content("Gauge.dat").count("***END***"), 2);
     import();
