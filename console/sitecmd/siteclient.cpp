@@ -86,7 +86,7 @@ void SiteClient::leaveServer() {
 void SiteClient::handOver(int code, bool showForm, const QString &siteId) {
     conduit->LogCommunication = SystemSettingsFlags.LogCom;
     conduit->ShowFormRequested = showForm;
-    if (mComSvrBusy) return;
+    if (mComSvrBusy || m_calling) return;
     m_calling = !showForm;  // the server's own window may take a while to come
     if (m_calling) ShowStatusText(text(Text::Calling).arg(siteId), true);
     start(code, siteId);
@@ -115,9 +115,11 @@ void SiteClient::commandEnded(const TWComDLL::Result &result) {
         whenIdle(this, log);
     else
         log();
-    if (std::exchange(m_calling, false)) ShowStatusText({});
     const int code = result.exeCmd.toInt();
-    if (code != CMD_LOGOFF) mComSvrBusy = false;  // the operator may have declined to disconnect
+    if (code != CMD_LOGOFF) {  // the operator may have declined to disconnect
+        mComSvrBusy = false;
+        if (std::exchange(m_calling, false)) ShowStatusText({});
+    }
     if (result.Status == TWComDLL::Success && (code == CMD_CAPTURE || code == CMD_ATG_POLL))
         followPoll(result);
     // The backup knows nothing of later locks. A restore that has failed may have brought back a part of it.

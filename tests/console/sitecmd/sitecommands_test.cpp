@@ -129,6 +129,15 @@ TEST_F(SiteCommandsTest, TheButtonsFollowTheLinkAndABusyServerGetsNoCommand) {
     EXPECT_TRUE(main->siteCommands().isServerBusy());
     after({.Status = TWComDLL::Critical, .exeCmd = "201"});
 
+    for (const char *asked : {"201 004", ""}) {
+        main->siteCommands().RequestToGetTransFromTab("004");
+        EXPECT_EQ(settle(), asked);
+        EXPECT_EQ(after({.Status = TWComDLL::Cancelled, .exeCmd = "115"}), "");
+        EXPECT_EQ(editor->status, "Calling site 004, please wait...");
+    }
+    after({.Status = TWComDLL::Success, .exeCmd = "201"});
+    EXPECT_EQ(editor->status, "Ready");
+
     client->ComTerminalOpened();
     EXPECT_EQ(choose(Command::OpenTerminal), "");
     EXPECT_TRUE(main->commands().isChecked(Command::OpenTerminal));
