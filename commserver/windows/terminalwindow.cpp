@@ -81,7 +81,6 @@ void TerminalWindow::createMenus() {
     QStringList sizes, colorNames;
     for (const double size : fontSizes) sizes += QString::number(size, 'f', 2);
     for (const auto &color : colors) colorNames += text(color.name);
-    const auto closeTerminal = [this] { m_port.CloseTerminalWindow(); };
 
     QMenu *file = menuBar()->addMenu(text(Text::File));
     m_openCapture = file->addAction(text(Text::OpenCaptureFile), this, &TerminalWindow::chooseCaptureFile);
@@ -89,7 +88,7 @@ void TerminalWindow::createMenus() {
         file->addAction(text(Text::CloseCaptureFile), this, [this] { m_port.CloseCaptureLog(); });
     m_closeCapture->setEnabled(false);
     file->addSeparator();
-    file->addAction(text(Text::Exit), this, closeTerminal);
+    file->addAction(text(Text::Exit), this, &TerminalWindow::closeTerminal);
 
     m_sizes =
         addChoices(menuBar()->addMenu(text(Text::Font)), sizes, [this](int index) { setFontSize(index); });
@@ -99,7 +98,7 @@ void TerminalWindow::createMenus() {
     m_foreColors = addChoices(color->addMenu(text(Text::Font)), colorNames,
                               [this](int index) { setForeColor(colors[index].value); });
     menuBar()->addAction(text(Text::Clear), m_screen, &TerminalScreen::clear);
-    menuBar()->addAction(text(Text::Exit), this, closeTerminal);
+    menuBar()->addAction(text(Text::Exit), this, &TerminalWindow::closeTerminal);
 }
 
 QActionGroup *TerminalWindow::addChoices(QMenu *menu, const QStringList &names,
@@ -125,6 +124,13 @@ void TerminalWindow::open(const QByteArray &held) {
 
 void TerminalWindow::closeEvent(QCloseEvent *event) {
     event->ignore();
+    closeTerminal();
+}
+
+/// The status window comes next, which takes no focus. Some window managers give the keyboard to nobody if
+/// the terminal still has it by then.
+void TerminalWindow::closeTerminal() {
+    hide();
     m_port.CloseTerminalWindow();
 }
 

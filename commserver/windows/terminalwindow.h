@@ -24,6 +24,7 @@ private:
     void createMenus();
     QActionGroup *addChoices(QMenu *menu, const QStringList &names, const std::function<void(int)> &choose);
     void open(const QByteArray &held);
+    void closeTerminal();
     void chooseCaptureFile();
     void setFontSize(int index);
     void setBackColor(int color);

@@ -62,6 +62,10 @@ TEST(TerminalWindow, GivesTheLinkToTheOperator) {
     site.send("hello");
     EXPECT_TRUE(happens([&] { return port.deviceLink().WaitFor("hello", 0); }));
 
+    bool isHidden = false;  // when the server hears of the end, and may show its status window
+    QObject::connect(&port, &Port::terminalClosed, [&] {
+        isHidden = std::ranges::none_of(QApplication::topLevelWidgets(), &QWidget::isVisible);
+    });
     int size;
     {
         TerminalWindow window(port);
@@ -83,7 +87,7 @@ TEST(TerminalWindow, GivesTheLinkToTheOperator) {
         size = screen->font().pointSize();
         EXPECT_EQ(size, 14);
         window.close();
-        EXPECT_FALSE(window.isVisible());
+        EXPECT_TRUE(isHidden);
         EXPECT_FALSE(port.TerminalOpen());
     }
     EXPECT_EQ(TerminalWindow(port).findChild<TerminalScreen *>()->font().pointSize(), size);
