@@ -2,6 +2,7 @@
 #include "platform/forms/desktop.h"
 #include "platform/system/error.h"
 #include "platform/system/settings.h"
+#include "shared/windows/dialoghelp.h"
 #include "windows/statuswindow.h"
 #include "windows/terminalwindow.h"
 #include "windows/trayicon.h"
@@ -25,6 +26,7 @@ int main(int argc, char **argv) {
         return 1;
     }
 
+    const DialogHelp help;
     StatusWindow status(server.status(), server.logs().error);
     TerminalWindow terminal(server.port());
     TrayIcon tray(server.status());

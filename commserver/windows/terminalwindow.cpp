@@ -39,6 +39,7 @@ QColor toColor(int value) {
 TerminalWindow::TerminalWindow(Port &port)
     : m_port(port), m_settings(SettingsKey::Terminal), m_screen(new TerminalScreen) {
     setCentralWidget(m_screen);
+    setObjectName("frmTerminal");
     setWindowTitle(text(Text::TerminalTitle));
     createMenus();
 

@@ -21,7 +21,7 @@ const Page pages[] = {
     {"export", {"frmExport", "frmMPGCalc"}},
     {"logs", {"frmErrLog", "frmPollStatus", "frmTextViewer"}},
     {"options", {"frmMiscConfig", "frmOptions", "frmPmptMsg"}},
-    {"polling", {"frmSummary", "frmUtil"}},
+    {"polling", {"frmSummary", "frmTerminal", "frmUtil"}},
     {"records", {"frmFind"}},
     {"reporter", {"frmAddRemoveReports", "frmGUILink"}},
     {"sites", {"frmEmployees", "frmSiteCom", "frmTanks"}},

@@ -4,12 +4,15 @@
 #include "domain/settingskeys.h"
 #include "fixtures.h"
 #include "platform/system/settings.h"
+#include "shared/windows/dialoghelp.h"
+#include "shared/windows/help.h"
 
 #include <gtest/gtest.h>
 
 #include <QMenuBar>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTextBrowser>
 
 using namespace commserver;
 
@@ -78,6 +81,13 @@ TEST(TerminalWindow, GivesTheLinkToTheOperator) {
         EXPECT_TRUE(happens([&] { return screen->line(2) == "r>"; }));
         QTest::keyClicks(screen, "x");
         EXPECT_TRUE(happens([&] { return site.received() == "x"; }));
+
+        const DialogHelp helper;
+        QTest::keyClick(screen, Qt::Key_F1);
+        HelpWindow *help = nullptr;
+        ASSERT_TRUE(happens([&] { return help = qobject_cast<HelpWindow *>(QApplication::activeWindow()); }));
+        EXPECT_EQ(help->findChild<QTextBrowser *>()->documentTitle(), "Polling a site");
+        help->close();
 
         const auto choose = [&](const QString &menu, int index) {
             for (QMenu *found : window.findChildren<QMenu *>())
