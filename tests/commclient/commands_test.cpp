@@ -16,10 +16,26 @@ TEST_F(ConduitTest, APollWalksTheRoadAndLeavesTheSiteConnected) {
     EXPECT_EQ(server.heardWith(201), path("r7300.trn") + ";Y");
     EXPECT_EQ(events.join(' '), "loaded connected busy free");
 
-    const ConnectRequest request = ConnectRequest::fromRecord(server.heardWith(102));
-    EXPECT_EQ(std::tuple(request.SiteLine.Port, request.SitePhone, request.isdirect, request.LoginName,
-                         request.SecCode),
-              std::tuple("2", "555-0100", "N", "sesame", "123456"));
+    const ConnectRequest site = {.ConnectWho = ConnectRequest::Controller,
+                                 .Systype = 1,
+                                 .SiteLine = {"2400", "E", "7", "1.5", "2"},
+                                 .SiteID = "001",
+                                 .PreDialStr = "before",
+                                 .PostDialStr = "after",
+                                 .SitePhone = "555-0100",
+                                 .InActiveTimeout = "9",
+                                 .isdirect = "N",
+                                 .LoginName = "sesame",
+                                 .Password1 = "open",
+                                 .Password2 = "wide",
+                                 .GaugeType = 7,
+                                 .ConnectMethod = ConnectRequest::Passthrough,
+                                 .GaugePhone = "555-0101",
+                                 .GaugeLine = {"1200", "O", "8", "2", "3"},
+                                 .SwitchStr = "switch",
+                                 .SecCode = "123456",
+                                 .SupportsRec = "1"};
+    EXPECT_EQ(server.heardWith(102), site.toRecord());
     const Database log = database("log.mdb");
     EXPECT_EQ(log.value("SELECT count(*) FROM RadEvavCmds").toInt(), 19);
     EXPECT_EQ(log.value("SELECT count(*) FROM RadEvavCmds WHERE CompletePacket LIKE '102%555-0100%'").toInt(),
@@ -141,12 +157,17 @@ TEST_F(ConduitTest, WhatCannotBeDoneFailsWithoutTheServer) {
     EXPECT_EQ(server.codes(), "");
 }
 
-TEST_F(ConduitTest, ASilentServerIsGivenUp) {
+TEST_F(ConduitTest, ASilentServerIsGivenUpSomeTimeAfterItsLastProgress) {
     makeClient(5);
     server.script[201] = "509";
+    constexpr int patience = 600 * 5, progress = 2000;
+    QTimer::singleShot(progress, &server, [this] { server.say("521"); });
+    QElapsedTimer watch;
+    watch.start();
     const TWComDLL::Result result = run("201");
     EXPECT_EQ(std::tuple(result.Status, result.Reason),
               std::tuple(NonCritical, "The communication server does not answer."));
+    EXPECT_GT(watch.elapsed(), progress + patience * 0.9);
 }
 
 TEST_F(ConduitTest, AGaugeHasAllTheTimeThatTheServerGivesIt) {

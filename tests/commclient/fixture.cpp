@@ -42,11 +42,15 @@ static QString fleet() {
             "INSERT INTO Site (SiteId, Name, System, UpdateCrdAftrPoll, ClearTransAftrPoll) VALUES"
             " ('001', 'North Yard', '1', 1, 1), ('002', 'Harbor', '5', 0, 0), ('003', 'Planned', '1', 0, 0)");
         db.execute(
-            "INSERT INTO SiteConnectInfo (SiteID, Port, SitePhone, LogInName, Password1) VALUES"
-            " ('001', '2', '555-0100', 'sesame', 'open'), ('002', '3', NULL, 'ABCDEF', NULL)");
+            "INSERT INTO SiteConnectInfo (SiteID, Port, Baud, Parity, Length, StopBits, PreDialStr, "
+            "SitePhone,"
+            " PostDialStr, LogInName, Password1, Password2, InActiveTimeout) VALUES ('001', '2', '2400', 'E',"
+            " '7', '1.5', 'before', '555-0100', 'after', 'sesame', 'open', 'wide', '9')");
+        db.execute("INSERT INTO SiteConnectInfo (SiteID, Port, LogInName) VALUES ('002', '3', 'ABCDEF')");
         db.execute(
-            "INSERT INTO SiteGauge (SiteID, GaugeType, ConnectMethod, SecCode) VALUES ('001', 7, 3, "
-            "'123456')");
+            "INSERT INTO SiteGauge (SiteID, GaugeType, ConnectMethod, GaugePhone, Baud, Parity, Length,"
+            " StopBits, Port, SwitchStr, SecCode, SupportsRec) VALUES ('001', 7, 3, '555-0101', '1200', 'O',"
+            " '8', '2', '3', 'switch', '123456', 1)");
         db.close();
         compactDatabase(folder.filePath("made.mdb"), folder.filePath("HFW.mdb"));
         return folder.filePath("HFW.mdb");

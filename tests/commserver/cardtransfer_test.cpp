@@ -91,15 +91,21 @@ TEST_F(R7300, KeepsTheCardsThatWereNotConfirmed) {
     EXPECT_EQ(content("CU012"), cardLine('A', "3002"));
 
     const QByteArray waiting = cardLine('C', "3001") + cardLine('A', "3002") + cardLine('A', "3004");
-    db.write("CU012", waiting);
-    site.setFaults({.stall = 2});
-    client->send(update, SendQueued);
-    client->until(RSP_IN_PROGRESS);
-    EXPECT_EQ(content("CU012"), waiting);  // what a kill would leave
-    db.write("CU012", waiting + cardLine('A', "3005"));
-    client->send("112");
-    EXPECT_TRUE(client->until(RSP_ERR).endsWith("502;927"));
-    EXPECT_EQ(content("CU012"), cardLine('C', "3001") + cardLine('A', "3004") + cardLine('A', "3005"));
+    const QByteArray later = cardLine('A', "3005"), rebuilt = later + waiting;
+    const std::pair<QByteArray, QByteArray> changes[] = {
+        {waiting + later, cardLine('C', "3001") + cardLine('A', "3004") + later}, {rebuilt, rebuilt}};
+    for (const auto &[meanwhile, left] : changes) {
+        db.write("CU012", waiting);
+        site.setFaults({.stall = 2});
+        logOn(request);
+        client->send(update, SendQueued);
+        client->until(RSP_IN_PROGRESS);
+        EXPECT_EQ(content("CU012"), waiting);  // what a kill would leave
+        db.write("CU012", meanwhile);
+        client->send("112");
+        EXPECT_TRUE(client->until(RSP_ERR).endsWith("502;927"));
+        EXPECT_EQ(content("CU012"), left);
+    }
     EXPECT_FALSE(logs().contains("/8642"));
 }
 

@@ -71,6 +71,11 @@ TEST_P(EachController, BringsItsFuellingsIntoTheDatabase) {
     EXPECT_EQ(records, 0);
     EXPECT_EQ(imported(), 35);
 
+    db.write("poll.trn", "no line end");
+    site.dispense(1);
+    EXPECT_EQ(run(poll), "511");
+    EXPECT_TRUE(content("poll.trn").startsWith("no line end\r\n"));
+
     EXPECT_EQ(run("115"), "501");
     EXPECT_EQ(run(poll), "502;935");
     for (const QString &password : setup.passwords) EXPECT_FALSE(logs().contains(password.toLatin1()));
@@ -174,6 +179,11 @@ TEST_P(EachController, RestoresItsSystemFromAWholeBackupOnly) {
     site.setFaults({.garble = 3});
     EXPECT_EQ(run("105;" + path("bs")), "511");
     EXPECT_EQ(site.prices(), setup.prices);
+
+    const qsizetype firstLine = backup.indexOf('\r');
+    db.write("other", QByteArray(backup).insert(firstLine, "OTHER/"));  // which it refuses at the end
+    EXPECT_EQ(run("105;" + path("other")), "502;976");
+    EXPECT_EQ(records, backup.count('\n'));
 }
 
 TEST_P(EachController, TellsWhichPasswordIsWrong) {

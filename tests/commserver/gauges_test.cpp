@@ -134,6 +134,15 @@ TEST_F(Gauge, IsReachedOverAModemOnItsOwnNumberAndThroughTheController) {
     EXPECT_EQ(content("Gauge.dat").count("i201"), 4);
 }
 
+TEST_F(Gauge, IsReachedOnItsOwnCableWhereTheSiteIsDialled) {
+    simsite::Site site(setup);
+    Settings(SettingsKey::ServerPorts).set("COM1", site.plugIn(simsite::Site::Gauge));
+    ConnectRequest request = gaugeRequest("555-0100", ConnectRequest::OwnLine);
+    request.GaugeLine = std::exchange(request.SiteLine, {});
+    logOn(request);
+    EXPECT_EQ(run(poll), "511");
+}
+
 TEST_F(Gauge, IsReachedThroughTheControllerBetweenTwoPolls) {
     simsite::Site site(setup);
     site.dispense(3);
