@@ -1,5 +1,7 @@
 #include "logging.h"
 
+#include "domain/protocol.h"
+#include "domain/sitecommands.h"
 #include "platform/database/database.h"
 #include "platform/system/files.h"
 
@@ -7,11 +9,18 @@ namespace {
 struct {
     const char *code;
     const char *column;
-} const columns[] = {
-    {"104", "SysBackup"},      {"105", "SysRestore"},     {"106", "Backup"},         {"107", "Update"},
-    {"116", "CmdFile"},        {"117", "Restore"},        {"118", "GaugePoll"},      {"201", "TransPoll"},
-    {"050", "Qul2TransImprt"}, {"051", "TW61TransImprt"}, {"052", "R410TransImprt"},
+} const otherColumns[] = {
+    {"116", "CmdFile"},
+    {"050", "Qul2TransImprt"},
+    {"051", "TW61TransImprt"},
+    {"052", "R410TransImprt"},
 };
+
+const char *columnOf(const QString &code) {
+    for (const auto &[other, column] : otherColumns)
+        if (code == other) return column;
+    return siteCommand(protocolCode(code)).pollLogColumn;
+}
 }  // namespace
 
 void LogPollStatus(const QString &siteId, const QString &code, const QString &folder, const QString &database,
@@ -27,8 +36,7 @@ void LogPollStatus(const QString &siteId, const QString &code, const QString &fo
         day["SiteID"] = siteId;
         day["Date"] = today;
     }
-    for (const auto &[command, column] : columns)
-        if (code == command) day[column] = result;
+    if (const char *column = columnOf(code)) day[column] = result;
     if (code == "116") day["CmdFileName"] = commandFile;
     if (!comment.isEmpty()) day["Memo"] = day["Memo"].toString() + "; " + comment;
     if (day.editMode() != Recordset::NoEdit) day.update();

@@ -2,6 +2,7 @@
 
 #include "domain/gaugetime.h"
 #include "domain/protocol.h"
+#include "domain/sitecommands.h"
 #include "platform/system/error.h"
 #include "shared/logging.h"
 #include "texts/commclient/commands.h"
@@ -153,7 +154,7 @@ void ServerLink::begin(const Run &run) {
     if (command.code == CMD_CLOSE && !m_open)
         LogError(0, text(Text::NeverLoaded), "R", command.logDatabase, "Conduit/TWComDLL/StartComLink");
     try {
-        if (SiteJob::exists(command.code)) {
+        if (siteCommand(command.code)) {
             const Site &site = m_run.job.emplace(command).site();
             m_run.result.systype = site.request.Systype;
             m_run.result.bUpdateCards = site.updatesCardsAfterPoll && command.code != CMD_ATG_POLL;

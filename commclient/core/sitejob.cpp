@@ -33,15 +33,6 @@ QString field(const QString &path) {
 }
 }  // namespace
 
-bool SiteJob::exists(int code) {
-    return restores(code) || code == CMD_SYS_BACK || code == CMD_CARD_BACK || code == CMD_UPDATE_CARD ||
-           code == CMD_OPEN_TERMINAL || code == CMD_ATG_POLL || code == CMD_CAPTURE;
-}
-
-bool SiteJob::restores(int code) {
-    return code == CMD_SYS_RESTORE || code == CMD_CARD_RESTORE;
-}
-
 QFileInfoList SiteJob::backups(const Command &command, const Site &site) {
     const bool inBanks = command.code == CMD_CARD_RESTORE && site.isR410();
     const bool ofSystem = command.code == CMD_SYS_RESTORE;

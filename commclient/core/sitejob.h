@@ -12,8 +12,6 @@ class SiteJob {
 public:
     explicit SiteJob(const Command &command);  // fails with an Error where it can't be carried out
 
-    static bool exists(int code);
-    static bool restores(int code);
     /// The files that a restore could send to the site, the last backup before its generations.
     static QFileInfoList backups(const Command &command, const Site &site);
 

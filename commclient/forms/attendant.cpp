@@ -1,6 +1,7 @@
 #include "attendant.h"
 
 #include "domain/protocol.h"
+#include "domain/sitecommands.h"
 #include "platform/forms/front.h"
 #include "platform/forms/operation.h"
 #include "shared/logging.h"
@@ -21,7 +22,7 @@ Attendant::~Attendant() = default;
 
 void Attendant::take(const Command &command, bool showForm) {
     m_held = command;
-    if (showForm && SiteJob::exists(command.code)) return openForm();
+    if (showForm && siteCommand(command.code)) return openForm();
     QMetaObject::invokeMethod(this, &Attendant::confirm, Qt::QueuedConnection);
 }
 

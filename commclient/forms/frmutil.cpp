@@ -2,6 +2,7 @@
 
 #include "commclient/core/sitejob.h"
 #include "domain/protocol.h"
+#include "domain/sitecommands.h"
 #include "shared/windows/frmr410.h"
 #include "texts/commclient/forms.h"
 
@@ -14,12 +15,8 @@
 namespace commclient {
 
 QString commandTitle(int code) {
-    static const std::map<int, TextEntry> titles = {
-        {CMD_CAPTURE, Text::PollSite},        {CMD_ATG_POLL, Text::PollGauge},
-        {CMD_SYS_BACK, Text::SiteBackup},     {CMD_SYS_RESTORE, Text::SiteRestore},
-        {CMD_CARD_BACK, Text::CardBackup},    {CMD_CARD_RESTORE, Text::CardRestore},
-        {CMD_UPDATE_CARD, Text::UpdateCards}, {CMD_OPEN_TERMINAL, Text::OpenTerminal}};
-    return titles.contains(code) ? text(titles.at(code)) : protocolMessage(code);
+    const SiteCommand command = siteCommand(code);
+    return command ? text(command.title) : protocolMessage(code);
 }
 
 static QString fileEntry(const QFileInfo &file) {
@@ -38,7 +35,7 @@ frmUtil::frmUtil(const Command &command, const std::vector<Site> &sites)
     for (const Site &site : m_sites) entries.push_back({site.id + "   " + site.name, site.id});
 
     LayoutItems choices = {dropDown("cboSite", text(Text::SelectSite), entries).to(m_site).width(44)};
-    if (SiteJob::restores(command.code))
+    if (siteCommand(command.code).restores)
         choices.push_back(row({dropDown("cboFile", text(Text::SelectFile)).to(m_file).width(38),
                                button("cmdBrowse", text(Text::Browse), [this] { browse(); }).to(m_browse)}));
     setContent(column({
