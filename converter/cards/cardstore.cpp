@@ -86,8 +86,8 @@ std::optional<QString> CardStore::accountOf(const QString &qul2Acct) {
     return m_acctNums[qul2Acct] = acctNum.toString();
 }
 
-QString CardStore::accountName(const QString &qul2Acct) {
-    return m_db.value("SELECT Name FROM Account WHERE Qul2Acct = ?", qul2Acct).toString();
+QString CardStore::accountName(const QString &qul2Acct, std::string_view field) const {
+    return m_db.value("SELECT " + nameOf(field) + " FROM Account WHERE Qul2Acct = ?", qul2Acct).toString();
 }
 
 bool CardStore::storeAccount(const Value &qul2Acct, const FieldValues &account,

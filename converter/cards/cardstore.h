@@ -30,7 +30,8 @@ public:
 
     /// The AcctNum of the account with this number on the controllers.
     std::optional<QString> accountOf(const QString &qul2Acct);
-    QString accountName(const QString &qul2Acct);  // empty where there is none
+    /// Its Name or ShortName; empty where there is none.
+    QString accountName(const QString &qul2Acct, std::string_view field) const;
     /// Changes that account, or adds one with the number as its AcctNum. False: another account has that
     /// AcctNum. If it has no number on the controllers, its AccountCard row was written.
     bool storeAccount(const Value &qul2Acct, const FieldValues &account, const FieldValues &accountCard);

@@ -55,12 +55,14 @@ void TextImport::ImportRecordLine(const TextRecord &record) {
     }
 }
 
-/// A controller holds no more than an account's short name, so one that has a name keeps it.
+/// A controller holds no more than an account's short name, so an account keeps the names that it has.
 void TextImport::ImportAccountRecord(const TextRecord &record) {
-    const QString name = m_store.accountName(record.number().toString());
-    const bool isNamed = !name.isEmpty() && name != AutoCreated;
-    if (!m_store.storeAccount(record.number(), isNamed ? FieldValues() : record.account(),
-                              record.accountCard()))
+    FieldValues names = record.account();
+    std::erase_if(names, [&](const auto &name) {
+        const QString stored = m_store.accountName(record.number().toString(), name.first);
+        return !stored.isEmpty() && stored != AutoCreated;
+    });
+    if (!m_store.storeAccount(record.number(), names, record.accountCard()))
         m_job.log("Error, Cannot add account from " + where(record));
 }
 

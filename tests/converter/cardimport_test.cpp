@@ -74,16 +74,19 @@ TEST_F(CardImports, ReadTheLettersOfATextFile) {
     EXPECT_TRUE(db.log().contains("bc012, record: 1001/00000000//0/"));
 }
 
-TEST_F(CardImports, LeaveAnAccountTheNameThatItHas) {
+TEST_F(CardImports, LeaveAnAccountTheNamesThatItHas) {
     sql("UPDATE Account SET Name = 'City of Riverton', ShortName = 'CITY WORKS' WHERE AcctNum = '100200'");
+    sql("INSERT INTO Account (AcctNum, Qul2Acct, Name) VALUES ('100400', '0300', 'School District')");
     importText(
         "abcn/\n"
         "7001/00000000/0042//\n"
         "0100/00000100/0000/CITY WORK/\n"
         "0200/00000100/0000/HARBOR/\n"
+        "0300/00000100/0000/SCHOOLS/\n"
         "0042/00000100/0000/FARM/\n");
     EXPECT_EQ(db.row("SELECT AcctNum, Name, ShortName FROM Account ORDER BY AcctNum"),
-              "0042|FARM|FARM\n100200|City of Riverton|CITY WORKS\n100300|HARBOR|HARBOR");
+              "0042|FARM|FARM\n100200|City of Riverton|CITY WORKS\n100300|HARBOR|HARBOR\n"
+              "100400|School District|SCHOOLS");
 }
 
 TEST_F(CardImports, GiveNoStatusToAnAccountWithAnotherSystemNumber) {
