@@ -78,11 +78,11 @@ void refuseTooMany(qint64 rows, const ExportWriter &writer, const ExportFormat &
 Error ofTransaction(const Error &error, const ExportFormat &format, const Database &db, const QString &table,
                     qint64 id) {
     for (const Row &row : db.read("SELECT TransNum, SiteID, Date FROM " + table + " WHERE rowid = ?", id))
-        return Error(
-            error.number(),
-            QString("%1\nTransaction %2 of site %3, %4, can't be written to a file of the type %5. "
-                    "Correct the transaction or choose another type.")
-                .arg(error.text(), row[0].toString(), row[1].toString(), row[2].toString(), format.name));
+        return Error(error.number(),
+                     QString("%1\nTransaction %2 of site %3, %4, can't be written to a file of the type %5. "
+                             "Correct the transaction or choose another type.")
+                         .arg(error.text(), row[0].toString(), row[1].toString(),
+                              row[2].toDate().toString("MM/dd/yyyy"), format.name));
     return error;
 }
 

@@ -215,7 +215,7 @@ TEST_F(Export, RefusesAnAmountThatDoesNotFitAndNamesItsTransaction) {
             ADD_FAILURE() << type;
         } catch (const Error &error) {
             EXPECT_EQ(error.number(), ErrorNumber::Overflow);
-            EXPECT_TRUE(error.text().contains("Transaction 123456 of site 003, 2024-12-31")) << type;
+            EXPECT_TRUE(error.text().contains("Transaction 123456 of site 003, 12/31/2024, ")) << type;
         }
     }
     EXPECT_EQ(flagged() + content(), "0no file");
