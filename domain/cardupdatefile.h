@@ -12,8 +12,19 @@ inline QString cardUpdatePath(const QString &folder, const QString &siteId) {
     return actualPath(joinPath(folder, "CU" + siteId.trimmed()));
 }
 
+/// An empty file that stands beside it while the site needs all cards: a Card Restore brings back those that
+/// were locked since the backup.
+inline QString cardResendMark(const QString &cardUpdate) {
+    return actualPath(cardUpdate + ".all");
+}
+
+inline QStringList cardResendMarksIn(const QString &folder) {
+    return QDir(folder).entryList({"CU[0-9][0-9][0-9].all"}, QDir::Files);
+}
+
+/// The files and their marks.
 inline QStringList cardUpdatesIn(const QString &folder) {
-    return QDir(folder).entryList({"CU[0-9][0-9][0-9]"}, QDir::Files);
+    return QDir(folder).entryList({"CU[0-9][0-9][0-9]"}, QDir::Files) + cardResendMarksIn(folder);
 }
 
 /// Held, briefly, by whoever reads, changes or removes the file. Nobody keeps the file open beyond it.
@@ -35,4 +46,5 @@ inline bool removeSentCardUpdate(const QString &path) {
 inline void dropCardUpdate(const QString &path) {
     const CardUpdateLock lock(path);
     QFile::remove(actualPath(path));
+    QFile::remove(cardResendMark(path));
 }

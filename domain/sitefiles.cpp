@@ -123,6 +123,7 @@ void SiteFiles::renumberRecords(const std::function<bool(const Mention &)> &isMe
 void SiteFiles::moveCardUpdate(const QString &siteId, const QString &newId) {
     m_building = std::make_unique<FileLock>(cardUpdateBuild(m_folder));
     const QString waiting = cardUpdatePath(m_folder, siteId), moved = cardUpdatePath(m_folder, newId);
+    if (fileExists(cardResendMark(waiting))) replaceOwnersFile(cardResendMark(moved), {});
     if (!fileExists(waiting) && !fileExists(moved)) return;
     m_changed.push_back(std::make_unique<Changed>(moved));
     replaceOwnersFile(moved, fileExists(waiting) ? readWholeFile(waiting) : QByteArray());

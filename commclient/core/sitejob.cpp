@@ -7,6 +7,7 @@
 #include "domain/sitefiles.h"
 #include "platform/system/error.h"
 #include "platform/system/generations.h"
+#include "platform/system/wholefile.h"
 #include "texts/commclient/commands.h"
 
 #include <QDir>
@@ -64,8 +65,11 @@ QString SiteJob::prepare() {
             if (!m_command.banks.contains('Y')) refuse(Text::NoBankChosen, m_site.id);
             return protocolMessage(code, beginBackup(), m_command.banks);
         case CMD_SYS_RESTORE:
-        case CMD_CARD_RESTORE:
-            return protocolMessage(code, field(fileToRestore()));
+        case CMD_CARD_RESTORE: {
+            const QString file = field(fileToRestore());
+            markForResend();  // before it begins, since one that is cut short brings back a part
+            return protocolMessage(code, file);
+        }
         case CMD_UPDATE_CARD: {
             const QString path = field(cardUpdatePath(m_command.folder, m_site.id));
             return removeSentCardUpdate(path) ? QString() : protocolMessage(code, path);
@@ -93,7 +97,13 @@ QString SiteJob::fileToRestore() const {
     return actualPath(m_command.file);
 }
 
+void SiteJob::markForResend() const {
+    if (m_command.code == CMD_CARD_RESTORE && controllerType(request().Systype).takesCardUpdates())
+        replaceOwnersFile(cardResendMark(cardUpdatePath(m_command.folder, m_site.id)), {});
+}
+
 void SiteJob::complete() const {
+    markForResend();  // again, since another program may have sent the cards in the meantime
     if (m_command.code == CMD_UPDATE_CARD) removeSentCardUpdate(cardUpdatePath(m_command.folder, m_site.id));
     if (m_newBackup.isEmpty()) return;
     const QFileInfoList files = QDir(m_newBackup).entryInfoList(QDir::Files);

@@ -28,6 +28,7 @@ private:
     QString inFolder(const QString &name) const;
     QString beginBackup();
     QString fileToRestore() const;
+    void markForResend() const;
 
     Command m_command;
     Site m_site;

@@ -135,11 +135,6 @@ bool Conversions::buildCardUpdates() {
     return !gClosing;  // after a cancel, what was built earlier can still be sent
 }
 
-void Conversions::resendCards(const QString &siteId) {
-    m_slot.run({"frmMain/mnuUtilCRestore"},
-               [&](Transmute &converter) { return converter.BuildCardUpdateFiles(siteId); });
-}
-
 void Conversions::migrate() {
     std::optional<int> result;  // after a failure of one file, the others are imported all the same
     const auto work = [&](Transmute &converter) { return result.emplace(converter.MigrateFromDOS()); };

@@ -17,8 +17,7 @@ public:
 
     void ImportTransactions(int SysType);  // that a poll of such a controller has left
     void importGauge();
-    bool buildCardUpdates();                  // False: there is nothing fit to send
-    void resendCards(const QString &siteId);  // with the site's next card update
+    bool buildCardUpdates();  // False: there is nothing fit to send
     void exportTransactions(const char *source, const QString &condition, bool incomplete);
 
     /// Does it when the record editor shows what was imported, and after the summary that goes with that.

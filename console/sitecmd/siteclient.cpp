@@ -5,7 +5,6 @@
 #include "console/shell/mainwindow.h"
 #include "console/shell/recordeditor.h"
 #include "console/shell/systemsettings.h"
-#include "domain/controllers.h"
 #include "domain/protocol.h"
 #include "platform/forms/datasource.h"
 #include "platform/forms/operation.h"
@@ -122,9 +121,6 @@ void SiteClient::commandEnded(const TWComDLL::Result &result) {
     }
     if (result.Status == TWComDLL::Success && (code == CMD_CAPTURE || code == CMD_ATG_POLL))
         followPoll(result);
-    // The backup knows nothing of later locks. A restore that has failed may have brought back a part of it.
-    if (code == CMD_CARD_RESTORE && controllerType(result.systype).takesCardUpdates())
-        whenIdle(this, [=, this] { m_conversions.resendCards(result.SiteID); });
 }
 
 void SiteClient::followPoll(const TWComDLL::Result &result) {

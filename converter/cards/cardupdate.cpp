@@ -212,6 +212,15 @@ void CardUpdateBuilder::clearFlags(bool keepsDeletions) {
 }  // namespace
 
 ImportResult CreateCardUpdate(const ImportJob &job, const QString &SiteID, Progress &progress) {
+    const QStringList marks = SiteID.isEmpty() ? cardResendMarksIn(job.TxtFilePath) : QStringList();
+    for (const QString &mark : marks) {
+        const ImportResult resend = CreateCardUpdate(job, mark.mid(2, 3), progress);
+        if (!resend.errNumber)
+            QFile::remove(joinPath(job.TxtFilePath, mark));
+        else if (resend.errNumber != Text::SitesPassedOver.number)
+            return resend;
+    }
+
     job.log(SiteID.isEmpty() ? "Cards Update File creation started"
                              : "Cards to Re-sending File creation started");
     CardUpdateBuilder builder(job, SiteID, progress);

@@ -67,10 +67,16 @@ TEST_F(DialogTest, ARestoreOffersTheSitesBackups) {
     control<DropDown>("cboSite")->select("001");
     ASSERT_EQ(files->count(), 2);
     files->setCurrentIndex(1);
+    bool wasMarked = false;
+    QObject::connect(&server, &MessageSocket::notified, [&] {
+        if (server.heard.last().startsWith("117")) wasMarked = QFile::remove(path("CU001.all"));
+    });
     control("cmdStart")->click();
     EXPECT_EQ(outcome().SiteID, "001");
     EXPECT_EQ(server.heardWith(117), path("bc001.001"));
     EXPECT_EQ(told, QStringList("Card Restore is complete for site 001."));
+    EXPECT_TRUE(wasMarked) << "a kill would leave locked cards valid";
+    EXPECT_EQ(read("CU001.all"), "") << "another program has sent the cards before the restore";
 }
 
 TEST_F(DialogTest, TheCardBackupOfAnR410AsksForItsBanks) {

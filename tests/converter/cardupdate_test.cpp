@@ -118,6 +118,19 @@ TEST_F(CardUpdateFiles, KeepsDeletionsFromBeingUndoneOrLost) {
     EXPECT_EQ(flagged(), "1002");
 }
 
+TEST_F(CardUpdateFiles, AfterACardRestoreASiteGetsEveryCard) {
+    sql("DELETE FROM Card WHERE CardNumber > '1002'");
+    flag("1001");
+    db.write("CU007.all", "");
+    QDir(db.folder()).mkdir("CU007");
+    EXPECT_NE(build(), 0);
+    QDir(db.folder()).rmdir("CU007");
+    EXPECT_EQ(build(), 0);
+    EXPECT_EQ(outline(), "A0100:00 A0200:00 A1001:00 A1002:00 C1001:00");
+    EXPECT_EQ(outline("012"), "C1001:00");
+    EXPECT_EQ(cardResendMarksIn(db.folder()), QStringList());
+}
+
 TEST_F(CardUpdateFiles, KeepsTheFlagsOfWhatChangesMeanwhile) {
     flag("1001"), flag("1002");
     std::optional<CardUpdateLock> lastSite(cardUpdatePath(db.folder(), "021"));

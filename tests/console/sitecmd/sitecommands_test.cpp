@@ -180,13 +180,6 @@ TEST_F(SiteCommandsTest, TheCardUpdateGoesOutUnlessItsFilesFailedOrACardIsUnsave
     EXPECT_EQ(told.last(), "Please save the record on card tab window, and then update cards.");
 }
 
-TEST_F(SiteCommandsTest, AfterACardRestoreTheSiteGetsEveryCardAgain) {
-    EXPECT_EQ(after({"007", TWComDLL::Success, "117", true, 2}), "build 007");
-    EXPECT_EQ(after({"007", TWComDLL::NonCritical, "117", false, 2}), "build 007");
-    EXPECT_EQ(after({"003", TWComDLL::Success, "117", true, 5}), "") << "an R410 takes no card updates";
-    EXPECT_EQ(after({"", TWComDLL::Cancelled, "117"}), "");
-}
-
 TEST_F(SiteCommandsTest, ImportPollFileTakesBothCaptureFilesThoughOneFails) {
     for (const char *name : {"r410.trn", "r7300.trn"}) QFile(gDBFolder + name).open(QFile::WriteOnly);
     work = [this] { return asked.size() == 1 ? 13 : 0; };

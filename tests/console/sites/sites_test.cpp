@@ -127,6 +127,8 @@ TEST_F(SitesTest, WhatWaitsForASiteTakesItsNewIdAlong) {
         {"CU001", "A1001/\r\n", "none"},
         {"CU002", "of the site 002", "of the site 002"},
         {"CU005", "of a deleted site", "A1001/\r\n"},
+        {"CU001.all", "", "none"},
+        {"CU005.all", "none", ""},
         {"bs001", "last", "none"},
         {"bs001.001", "first", "none"},
         {"bs005", "of a deleted site", "last"},
@@ -151,7 +153,7 @@ TEST_F(SitesTest, WhatWaitsForASiteTakesItsNewIdAlong) {
     for (const char *imported : {"r410.trn", "r7300.trn", "Gauge.dat"}) QFile::remove(gDBFolder + imported);
     click("SiteCmdDelete");
     EXPECT_EQ(value("SELECT count(*) FROM Site WHERE SiteId = '005'"), 0);
-    EXPECT_EQ(content("CU005") + content("bs005"), "nonelast");
+    EXPECT_EQ(content("CU005") + content("CU005.all") + content("bs005"), "nonenonelast");
 }
 
 TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
