@@ -93,7 +93,8 @@ TEST(CaptureImport, TellsAnIncompleteFuellingFromAnotherOfItsNumber) {
          {std::tuple("Qty = Qty", "12500", "0"),
           {"Qty = Qty", "20000", "1"},
           {"ManualFix = TRUE", "20000", "0"},
-          {"TextRec = '0071/I/03122026/0815/41/77/01/20000/x'", "20000", "0"}})
+          {"TextRec = '0071/I/03122026/0815/41/77/01/20000/x'", "20000", "0"},
+          {"TransNum = '42', TextRec = '0021/I/03122026/0815/41/77/01/20000/x'", "20000", "0"}})
         for (const bool isArchived : {false, true}) {
             const FleetDatabase db;
             import(db, poll("1001", "12500"));
