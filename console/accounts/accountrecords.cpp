@@ -3,9 +3,11 @@
 #include "console/shell/renumberarchived.h"
 #include "domain/archive.h"
 #include "domain/systemsettings.h"
+#include "platform/database/schema.h"
 #include "texts/console/accounts.h"
 
 #include <cmath>
+#include <QUuid>
 
 namespace console {
 
@@ -32,7 +34,7 @@ std::optional<AccountFault> faultOfAccount(const Database &db, const AccountEntr
     if (entry.number.isEmpty()) return AccountFault{NoNumber, text(Text::AccountNumberRequired)};
     if (differs(entry.number, stored.number)) {
         if (const auto fault = IsItExisted(db, NumberTaken, entry.number)) return fault;
-        const qint64 others = stored.number.isEmpty() ? 0 : transactionsOf(db, entry.number);
+        const qint64 others = stored.number.isEmpty() ? 0 : transactionsOf(db, entry.number, stored.number);
         const QString message = text(Text::TransactionsOfOtherAccount).arg(entry.number).arg(others);
         if (others > 0) return AccountFault{NumberTaken, message};
     }
@@ -47,7 +49,22 @@ std::optional<AccountFault> faultOfAccount(const Database &db, const AccountEntr
     return IsItExisted(db, SystemNumberTaken, entry.systemNumber);
 }
 
-qint64 transactionsOf(const Database &db, const QString &account) {
+/// The last renumbering of an account. The archive commits first: where only that tells of it, the main
+/// database has failed to follow.
+static constexpr char LastRenumbering[] = "AccountRenumbering";
+
+static QString renumbering(const QString &before, const QString &number) {
+    return before + '\n' + number + '\n';
+}
+
+static bool isHalfRenumbered(const Database &db, const Database &archive, const QString &before,
+                             const QString &number) {
+    const Value last = Schema(archive).findProperty(LastRenumbering).value_or(Value());
+    return last.toString().startsWith(renumbering(before, number), Qt::CaseInsensitive) &&
+           last != Schema(db).findProperty(LastRenumbering).value_or(Value());
+}
+
+qint64 transactionsOf(const Database &db, const QString &account, const QString &before) {
     const auto countIn = [&](const Database &file, const QString &table) {
         return file
             .value("SELECT count(*) FROM " + table +
@@ -57,8 +74,9 @@ qint64 transactionsOf(const Database &db, const QString &account) {
     };
     Workspace reading;
     const std::optional<Database> archive = openArchive(reading, db, Workspace::ReadOnly);
+    const bool countsArchived = archive && !isHalfRenumbered(db, *archive, before, account);
     return countIn(db, "Transactions") + countIn(db, "TransIncomplete") +
-           (archive ? countIn(*archive, "Transactions") : 0);
+           (countsArchived ? countIn(*archive, "Transactions") : 0);
 }
 
 QString paddedSystemNumber(const QString &entry) {
@@ -132,6 +150,10 @@ void UpdateAllWithModifiedAccount(Workspace &workspace, Database db, const QStri
     const QString recorded = "SET BasicAcctNum = ? WHERE BasicAcctNum = ? AND ifnull(AcctNum, '') = ''";
     db.execute("UPDATE Transactions " + recorded, number, before);
     renumberArchived(workspace, db, {"Transactions"}, recorded, {number, before});
+
+    const QString done = renumbering(before, number) + QUuid::createUuid().toString();
+    Schema(db).setProperty(LastRenumbering, done);
+    if (const auto archive = openArchive(workspace, db)) Schema(*archive).setProperty(LastRenumbering, done);
 }
 
 void AcctUpdateAssociatedCards(Database db, const QString &account) {

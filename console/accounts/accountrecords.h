@@ -25,8 +25,9 @@ struct AccountFault {
 /// The first thing that keeps an account from being saved over the stored one, which is empty for a new one.
 std::optional<AccountFault> faultOfAccount(const Database &db, const AccountEntry &entry,
                                            const AccountEntry &stored, bool needsSystemNumber);
-/// How many transactions are billed to a number, whether or not it has an account; archived ones count too.
-qint64 transactionsOf(const Database &db, const QString &account);
+/// How many transactions are billed to a number, whether or not it has an account. Archived ones count too,
+/// except where they are from the number `before`, whose renumbering has failed halfway.
+qint64 transactionsOf(const Database &db, const QString &account, const QString &before = {});
 QString paddedSystemNumber(const QString &entry);
 
 /// Gives a new account its record for the site controllers, from the defaults.

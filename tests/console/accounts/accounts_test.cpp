@@ -2,6 +2,8 @@
 #include "fleetfixture.h"
 #include "tests/console/archived.h"
 
+#include <QTemporaryDir>
+
 namespace {
 class AccountsTest : public FleetTest {
 protected:
@@ -121,8 +123,16 @@ TEST_F(AccountsTest, RenumbersAnAccountWhollyOrNotAtAll) {
     EXPECT_EQ(rowsOf("A1"), 9);
 
     db.execute("DROP TRIGGER refusal");
+    const QTemporaryDir halfway;  // where only the archive's part is done
+    const QString behind = halfway.filePath("HFW.mdb");
+    compactDatabase(db.path(), behind);
     press("AcctCmdAdd");
     EXPECT_EQ(rowsOf("Z9"), 9);
+    compactDatabase(archive.path(), archivePath(behind));
+    const auto mayBecomeZ9 = [&](const char *account) {
+        return !faultOfAccount(Workspace().open(behind), {"Z9", "Parks"}, {account, "Parks"}, false);
+    };
+    EXPECT_TRUE(mayBecomeZ9("A1") && !mayBecomeZ9("C1"));
     EXPECT_EQ(shown("AcctTxtName"), "Parks");
     EXPECT_TRUE(value("SELECT OpenDate FROM Account WHERE AcctNum = 'Z9'").isNull()) << "nobody touched it";
     EXPECT_TRUE(value("SELECT Modified FROM AccountCard WHERE AcctNum = 'Z9'").toBool());
