@@ -55,6 +55,7 @@ TEST_F(SiteDialogTest, KeepsTheConnectionOfASite) {
 
     enter("txtPhone", "9,W555-1234xA");
     EXPECT_EQ(shown("txtPhone"), "9,W555-1234");
+    enter("CboTimeout", "x7");
     enter("txtLogInName", "12345");
     QTest::mouseClick(control("cmdCancel"), Qt::LeftButton);
     EXPECT_EQ(messages, QStringList("Password for R410 must be 6 characters."));
