@@ -26,7 +26,8 @@ frmEmployees::frmEmployees(const Database &db, const Site &site, QWidget *parent
     connect(&fields(), &Fields::edited, this, &frmEmployees::updateButtons);
     connect(&m_employees, &DataSource::rowsChanged, this, &frmEmployees::LoadMyList);
     connect(&m_employees, &DataSource::rowShown, this, &frmEmployees::showEmployee);
-    connect(m_list, &QListWidget::currentRowChanged, this, &frmEmployees::choose);
+    // Queued, as a click highlights its row only after this signal, whatever the operator answers.
+    connect(m_list, &QListWidget::currentRowChanged, this, &frmEmployees::choose, Qt::QueuedConnection);
     m_employees.mayLeaveRow = [this] { return offerToSave(); };
     m_employees.open(db.edit("SELECT * FROM SiteEmps WHERE SiteID = ?", site.id));
 }

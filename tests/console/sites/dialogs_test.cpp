@@ -102,6 +102,10 @@ TEST_F(SiteDialogTest, MakesTheConnectionOfASiteThatHasNone) {
 TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
     open(new frmEmployees(database(), {"001", "North"}, editor));
     auto *names = control<QListWidget>("listName");
+    const auto chooseFirst = [names] {
+        names->setCurrentRow(0);
+        QApplication::processEvents();
+    };
     EXPECT_FALSE(enabled("txtLastName"));
     EXPECT_FALSE(enabled("cmdOK"));
     EXPECT_FALSE(enabled("CmdDelete"));
@@ -129,13 +133,13 @@ TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
     // Another employee is shown once the changes to this one are saved or dropped.
     enter("txtEmpId", "");
     messages.clear();
-    names->setCurrentRow(0);
+    chooseFirst();
     EXPECT_EQ(messages,
               QStringList({"Do you want to save the changes?", "Employee ID is a required entry."}));
     EXPECT_EQ(names->currentRow(), 1);
     EXPECT_EQ(shown("txtLastName"), "Berg");
     answer = QMessageBox::No;
-    names->setCurrentRow(0);
+    chooseFirst();
     EXPECT_EQ(shown("txtLastName"), "Okafor");
     EXPECT_FALSE(enabled("CmdApply"));
 
@@ -149,9 +153,10 @@ TEST_F(SiteDialogTest, KeepsTheEmployeesOfASite) {
     EXPECT_EQ(shown("txtLastName"), "");
     enter("txtLastName", "dropped");
     answer = QMessageBox::Cancel;
-    names->setFocus();
-    names->setCurrentRow(0);
+    QTest::mouseClick(names->viewport(), Qt::LeftButton, {}, names->visualItemRect(names->item(0)).center());
+    QApplication::processEvents();
     EXPECT_EQ(form->focusWidget()->objectName(), "txtLastName");
+    EXPECT_TRUE(names->selectedItems().isEmpty());
     press("cmdCancel");
     EXPECT_EQ(value("SELECT group_concat(LastName) FROM SiteEmps"), "Bergman");
 }
