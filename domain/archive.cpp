@@ -16,6 +16,13 @@ QStringList archivedTables() {
     return names;
 }
 
+bool hasNamesake(const Database &db, const ArchivedTable &table, const Row &row) {
+    const QString find = QString("SELECT 1 FROM %1 WHERE SiteID = ? AND %2 = ? AND %3 = ?");
+    return !db.value(find.arg(table.name, table.dateField, table.keyField), row[0], row.text(1).toString(),
+                     row[2])
+                .isNull();
+}
+
 QString archivePath(const QString &mainDatabase) {
     const QFileInfo named(mainDatabase), file(named.isSymLink() ? named.canonicalFilePath() : mainDatabase);
     return actualPath(joinPath(file.path(), "Arch Of " + file.fileName()));

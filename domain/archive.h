@@ -17,6 +17,8 @@ inline constexpr ArchivedTable ArchivedTables[] = {
     {"SiteTankInventory", "InventoryDate", "TankID"},
 };
 QStringList archivedTables();  // their names
+/// Whether a database has a row with the same site, date and key; the given one begins with these.
+bool hasNamesake(const Database &db, const ArchivedTable &table, const Row &row);
 
 QString archivePath(const QString &mainDatabase);
 

@@ -96,14 +96,11 @@ private:
     void takeBackCopies(const ArchivedTable &table) {
         const QStringList slice = lastSlice(m_archive);
         if (slice.value(0) != table.name) return;
-        const QString copies = QString("SELECT rowid, SiteID, %2, %3 FROM %1 WHERE rowid > ?")
+        const QString copies = QString("SELECT SiteID, %2, %3, rowid FROM %1 WHERE rowid > ?")
                                    .arg(table.name, table.dateField, table.keyField);
-        const QString original = QString("SELECT 1 FROM %1 WHERE SiteID = ? AND %2 = ? AND %3 = ?")
-                                     .arg(table.name, table.dateField, table.keyField);
         QVariantList doubled;
         for (const Row &row : m_archive.read(copies, slice.value(1).toLongLong()))
-            if (!m_main.value(original, row[1], row.text(2).toString(), row[3]).isNull())
-                doubled << row[0].toLongLong();
+            if (hasNamesake(m_main, table, row)) doubled << row[3].toLongLong();
         m_archive.execute(
             QString("DELETE FROM %1 WHERE rowid IN (SELECT value FROM json_each(?))").arg(table.name),
             listValue(doubled));

@@ -1,5 +1,6 @@
 #include "backupfolder.h"
 
+#include "domain/archive.h"
 #include "domain/cardupdatefile.h"
 #include "platform/database/lineage.h"
 #include "platform/database/maintenance.h"
@@ -7,6 +8,7 @@
 #include "platform/system/ondisk.h"
 #include "platform/system/wholefile.h"
 
+#include <algorithm>
 #include <QDir>
 
 namespace console {
@@ -17,38 +19,68 @@ void makeOwnersFolder(const QString &folder) {
     QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 }
 
+constexpr char SetAside[] = "Set aside ";
+
 /// Named after the time at which the backup was made.
 static QString unusedFolder(const QString &backupFolder, const QDateTime &made) {
-    const QString first = joinPath(backupFolder, "Set aside " + made.toString("yyyy-MM-dd HH.mm"));
+    const QString first = joinPath(backupFolder, SetAside + made.toString("yyyy-MM-dd HH.mm"));
     QString folder = first;
     for (int number = 2; QFileInfo::exists(folder); ++number) folder = first + QString(" (%1)").arg(number);
     return folder;
 }
 
-static QFileInfoList copiesIn(const QString &backupFolder, const QStringList &names) {
-    QFileInfoList copies;
-    for (const QString &name : names)
-        if (const QFileInfo copy(actualPath(joinPath(backupFolder, name))); copy.isFile()) copies << copy;
-    return copies;
-}
-
-bool holdsLostRows(const QString &backupFolder, const QString &databaseFolder, const QStringList &names) {
-    for (const QFileInfo &copy : copiesIn(backupFolder, names))
-        if (!descendsFrom(joinPath(databaseFolder, copy.fileName()), copy.filePath())) return true;
+static bool isSetAside(const QFileInfo &copy) {
+    for (const QFileInfo &folder : copy.dir().entryInfoList({QString(SetAside) + '*'}, QDir::Dirs)) {
+        const QFileInfo kept(joinPath(folder.filePath(), copy.fileName()));
+        if (kept.size() == copy.size() && kept.lastModified() == copy.lastModified()) return true;
+    }
     return false;
 }
 
-QString setBackupAside(const QString &backupFolder, const QString &databaseFolder, const QStringList &names) {
-    const QFileInfoList copies = copiesIn(backupFolder, names);
-    if (copies.isEmpty()) return {};
-    const QString aside = unusedFolder(backupFolder, copies.first().lastModified());
+static bool awaitsSettingAside(const QString &copy) {
+    const QFileInfo file(actualPath(copy));
+    return file.isFile() && !isSetAside(file);
+}
+
+bool holdsLostRows(const QList<BackedUpFile> &files) {
+    return std::ranges::any_of(files, [](const BackedUpFile &file) {
+        return awaitsSettingAside(file.copy) && !descendsFrom(file.original, file.copy);
+    });
+}
+
+bool holdsArchivedRows(const BackedUpFile &main) {
+    if (!awaitsSettingAside(main.copy)) return false;
+    try {
+        Workspace workspace;
+        const Database now = workspace.open(main.original, Workspace::ReadOnly);
+        const Database then = workspace.open(main.copy, Workspace::ReadOnly);
+        const Value archived = Moment{lastArchiveDate(now), QTime(23, 59)};
+        for (const ArchivedTable &table : ArchivedTables) {
+            const QString old = QString("SELECT SiteID, %2, %3 FROM %1 WHERE %2 <= ?")
+                                    .arg(table.name, table.dateField, table.keyField);
+            for (const Row &row : then.read(old, archived))
+                if (!hasNamesake(now, table, row)) return true;
+        }
+        return false;
+    } catch (const Error &) {
+        return true;
+    }
+}
+
+QString setBackupAside(const QString &backupFolder, const QList<BackedUpFile> &files) {
+    QList<BackedUpFile> present;
+    for (const BackedUpFile &file : files)
+        if (fileExists(file.copy)) present << BackedUpFile{file.original, actualPath(file.copy)};
+    if (present.isEmpty()) return {};
+    const QString aside = unusedFolder(backupFolder, QFileInfo(present.first().copy).lastModified());
     makeOwnersFolder(aside);
-    for (const QFileInfo &copy : copies) keepFileAs(copy.filePath(), joinPath(aside, copy.fileName()));
+    for (const auto &[original, copy] : present)
+        keepFileAs(copy, joinPath(aside, QFileInfo(copy).fileName()));
     flushToDisk(backupFolder);
 
     // The copy of a database that is gone must not pass for a part of the next backup.
-    for (const QFileInfo &copy : copies)
-        if (!fileExists(joinPath(databaseFolder, copy.fileName()))) removeDatabase(copy.filePath());
+    for (const auto &[original, copy] : present)
+        if (!fileExists(original)) removeDatabase(copy);
     return aside;
 }
 

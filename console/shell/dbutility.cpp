@@ -43,42 +43,53 @@ static bool mayOverwrite(const QString &copy) {
                QMessageBox::Warning) == QMessageBox::Ok;
 }
 
-static void backUp(const QString &name, const QString &folder) {
-    ignoreErrors([&] { markLineage(gDBFolder + name); });  // a full disk must not prevent the backup
-    backUpDatabase(gDBFolder + name, joinPath(folder, name));
+static void backUp(const BackedUpFile &database) {
+    ignoreErrors([&] { markLineage(database.original); });  // a full disk must not prevent the backup
+    backUpDatabase(database.original, database.copy);
 }
 
 /// Fails also where the archive should exist and doesn't.
-static void backUpArchive(const QString &name, const QString &folder) {
+static void backUpArchive(const BackedUpFile &archive) {
     Workspace reading;
     Database main;  // one that can't be read is reported by its own backup
     const bool isReadable = ignoreErrors([&] { main = reading.open(gDBPath, Workspace::ReadOnly); });
-    if (fileExists(gDBFolder + name) || (isReadable && openArchive(reading, main))) backUp(name, folder);
+    if (fileExists(archive.original) || (isReadable && openArchive(reading, main))) backUp(archive);
 }
 
 /// Whether the main database has a new copy, whatever became of the others.
 static bool copyDatabases(const QString &folder) {
-    const QString scheduler = "KELT.mdb", archive = QFileInfo(archivePath(gDBPath)).fileName();
-    const QStringList all = {gDBName, scheduler, archive};
+    const auto inBoth = [&](const QString &name) {
+        return BackedUpFile{gDBFolder + name, joinPath(folder, name)};
+    };
+    const BackedUpFile main = inBoth(gDBName), scheduler = inBoth("KELT.mdb");
+    const BackedUpFile archive{archivePath(main.original), archivePath(main.copy)};
+    const QList<BackedUpFile> databases{main, scheduler, archive};
     MsgSplash message(text(Text::BackingUp));
     const auto step = [&](const std::function<void()> &work) {
         return showErrors("HFWBackupDB", [&] { message.run(work); });
     };
     QString aside;
-    const auto setAside = [&] { aside = setBackupAside(folder, gDBFolder, all + cardUpdatesIn(folder)); };
-    if (holdsLostRows(folder, gDBFolder, all) && !step(setAside)) return false;
+    const auto setAside = [&] {
+        QList<BackedUpFile> all = databases;
+        for (const QString &name : cardUpdatesIn(folder)) all << inBoth(name);
+        aside = setBackupAside(folder, all);
+    };
+    if (holdsLostRows(databases) && !step(setAside)) return false;
 
     // Until the archive has a new copy, only the main database's old one has the rows archived since.
-    const bool isArchiveSafe = step([&] { backUpArchive(archive, folder); });
-    if (!isArchiveSafe && aside.isEmpty() && !step(setAside)) return false;
+    const auto keepArchivedRows = [&] {
+        if (holdsArchivedRows(main)) setAside();
+    };
+    const bool isArchiveSafe = step([&] { backUpArchive(archive); });
+    if (!isArchiveSafe && aside.isEmpty() && !step(keepArchivedRows)) return false;
 
-    const bool copied = step([&] { backUp(gDBName, folder); });
+    const bool copied = step([&] { backUp(main); });
     if (copied) step([&] { backUpCardUpdates(gDBFolder, folder); });
     step([&] { copyPolledFiles(gDBFolder); });
     step([&] {
-        if (!fileExists(gDBFolder + scheduler))
+        if (!fileExists(scheduler.original))
             throw Error(ErrorNumber::FileNotFound, text(Text::NoSchedulerDatabase));
-        backUp(scheduler, folder);
+        backUp(scheduler);
     });
     message.hide();
     if (copied && !aside.isEmpty()) showMessage(nullptr, text(Text::BackupSetAside).arg(aside));

@@ -20,6 +20,8 @@ void flushToDisk(const QString &fileOrFolder) {
 void keepFileAs(const QString &file, const QString &secondName) {
     if (::link(QFile::encodeName(file), QFile::encodeName(secondName)) != 0) {  // not every disk has links
         if (!QFile::copy(file, secondName)) throw notWritten(secondName);
+        if (QFile copy(secondName); copy.open(QFile::ReadWrite))
+            copy.setFileTime(QFileInfo(file).lastModified(), QFile::FileModificationTime);
         flushToDisk(secondName);
     }
     flushToDisk(QFileInfo(secondName).path());

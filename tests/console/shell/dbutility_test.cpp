@@ -5,6 +5,7 @@
 #include "platform/forms/waits.h"
 #include "platform/system/wholefile.h"
 #include "tests/console/archived.h"
+#include "tests/console/editor/currentdatabase.h"
 #include "texts/console/shell.h"
 #include "workplace.h"
 
@@ -105,21 +106,54 @@ TEST_F(Maintenance, SetsTheBackupAsideOnceADatabaseHasLostWhatItHolds) {
     }
 }
 
-TEST_F(Maintenance, KeepsTheBackupThatHasWhatWentIntoALostOrDamagedArchive) {
+TEST_F(Maintenance, KeepsOnceTheBackupThatHasWhatWentIntoALostOrDamagedArchive) {
+    const QString archive = archivePath(gDBPath);
+    const auto spoil = [&](qint64 from) {
+        QFile file(archive);
+        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek(from));
+        file.write(QByteArray(file.size() - from, 'x'));
+    };
+    const struct {
+        const char *name;
+        std::function<void()> happen;
+    } cases[] = {
+        {"lost", [&] { removeDatabase(archive); }},
+        {"damaged", [&] { spoil(20000); }},
+        {"unreadable", [&] { spoil(0); }},
+    };
+    removeDatabase(gDBPath);
+    makeCurrentDatabase(gDBFolder, gDBName);
     addSchedulerDatabase();
     QDir().mkpath(backup);
-    for (const bool isLost : {true, false}) {
-        setLastArchiveDate(database(), {});
+    for (const auto &[name, happen] : cases) {
+        SCOPED_TRACE(name);
+        QFile::remove(archive);
+        newArchive(database());
+        database().execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', ?)",
+                           yesterday);
         HFWBackupDB(registry);
+        database().execute("DELETE FROM Transactions");
         setLastArchiveDate(database(), yesterday);
-        if (!isLost) {
-            ASSERT_TRUE(QFile(archivePath(gDBPath)).open(QFile::WriteOnly));
-        }
+        happen();
         told.clear();
-        HFWBackupDB(registry);
-        ASSERT_EQ(told.size(), 2) << "what is wrong with the archive, and where the backup is";
-        EXPECT_EQ(siteIn(told[1].section('\n', -1) + "/HFW.mdb"), "North Yard");
+        for (int time = 0; time < 3; ++time) HFWBackupDB(registry);
+        ASSERT_EQ(told.size(), 4) << "each time what is wrong with the archive, and once where the backup is"
+                                  << qPrintable(told.join('\n'));
+        const Database kept = Workspace().open(told[1].section('\n', -1) + "/HFW.mdb");
+        EXPECT_EQ(kept.value("SELECT count(*) FROM Transactions").toInt(), 1);
     }
+}
+
+TEST_F(Maintenance, BacksUpTheArchiveOfALinkedDatabase) {
+    addSchedulerDatabase();
+    QDir().mkpath(backup);
+    gWorkspace.reset();
+    const QString real = folder.path() + "/real.mdb";
+    ASSERT_TRUE(QFile::rename(gDBPath, real) && QFile::link(real, gDBPath));
+    copyDatabase(real, archivePath(gDBPath));
+    HFWBackupDB(registry);
+    EXPECT_EQ(told, QStringList());
+    EXPECT_EQ(siteIn(archivePath(backup + "HFW.mdb")), "North Yard");
 }
 
 TEST_F(Maintenance, BacksUpNothingWithoutTheOperatorsWill) {
@@ -166,8 +200,9 @@ TEST_F(Maintenance, AFailedBackupKeepsTheLastGoodOne) {
     database.close();
     logged.clear();
     registry.AssignLastTimeBackup = yesterday;
-    HFWBackupDB(registry);
-    EXPECT_EQ(logged.size(), 2);
+    for (int time = 0; time < 2; ++time) HFWBackupDB(registry);
+    EXPECT_EQ(logged.size(), 4);
+    EXPECT_EQ(QDir(backup).entryList({"Set aside *"}).size(), 1);
     EXPECT_EQ(registry.AssignLastTimeBackup, yesterday) << "the backup stays due";
     EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
 }
