@@ -145,10 +145,8 @@ bool Updater::needsUpdate() {
 }
 
 bool Updater::isRepairWanted(const Error &error) const {
-    const bool isDamaged =
-        error.number() == ErrorNumber::NotADatabase || error.number() == ErrorNumber::DatabaseDamaged;
-    return isDamaged && ask(nullptr, text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
-                            QMessageBox::Warning, text(Text::CriticalFileError)) == QMessageBox::Yes;
+    return needsRepair(error) && ask(nullptr, text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
+                                     QMessageBox::Warning, text(Text::CriticalFileError)) == QMessageBox::Yes;
 }
 
 /// What a repair has cost.

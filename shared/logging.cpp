@@ -7,14 +7,18 @@
 
 #include <deque>
 #include <mutex>
+#include <QDir>
 #include <QThread>
 
 namespace {
+QString emptyLog() {
+    return moduleFolder(reinterpret_cast<const void *>(&emptyLog)) + "errtmplt.dat";
+}
+
 void createLog(const QString &path) {
-    const QString empty = moduleFolder(reinterpret_cast<const void *>(&createLog)) + "errtmplt.dat";
     for (int tries = 0; tries < 200 && !fileExists(path); ++tries) {
         try {
-            compactDatabase(empty, path);
+            compactDatabase(emptyLog(), path);
         } catch (const Error &error) {
             if (error.number() != ErrorNumber::DatabaseInUse) return;
             QThread::msleep(5);  // another program is making it
@@ -28,6 +32,22 @@ struct Entry {
     std::vector<Value> values;
     bool waitsForRoom;
 };
+
+enum Kind { Trace, Failure };
+
+template <class... Args>
+Entry entryOf(Kind kind, const QString &logDatabase, const char *insert, const Args &...values) {
+    const QDateTime now = QDateTime::currentDateTime();
+    return {logDatabase, insert, {Value(values)..., Value(now.date()), Value(now.time())}, kind == Failure};
+}
+
+Entry errorEntry(int number, const QString &description, const QString &type, const QString &logDatabase,
+                 const QString &source = {}) {
+    return entryOf(
+        Failure, logDatabase,
+        "INSERT INTO Errors (ErrorNum, Description, Source, ErrorType, Date, Time) VALUES (?, ?, ?, ?, ?, ?)",
+        number, description, source.isEmpty() ? Value() : Value(source), type);
+}
 
 /// The log stays open between entries, and doesn't wait for the disk: a trace writes many a second.
 struct Log {
@@ -46,11 +66,36 @@ struct Log {
         return db;
     }
 
+    QString renew(const QString &path) {
+        db.close();
+        const QString damaged = beginAnew(path, emptyLog());
+        if (damaged.isEmpty()) return {};
+        const QString text =
+            QString("The error log was damaged and has been begun anew. The old one is kept as %1.")
+                .arg(QDir::toNativeSeparators(damaged));
+        insert(errorEntry(ErrorNumber::DatabaseDamaged, text, "U", path));
+        return text;
+    }
+
+    void insert(const Entry &entry) {
+        open(actualPath(entry.logDatabase)).executeWith(entry.insert, entry.values);
+    }
+
+    void write(const Entry &entry) {
+        try {
+            insert(entry);
+        } catch (const Error &error) {
+            const QString path = actualPath(entry.logDatabase);
+            const bool isLog = path.endsWith("err.mdb", Qt::CaseInsensitive);  // and not somebody else's file
+            if (!isLog || !needsRepair(error) || renew(path).isEmpty()) throw;
+            insert(entry);
+        }
+    }
+
     void writeWaiting() {
         for (; !waiting.empty(); waiting.pop_front()) {
-            const Entry &entry = waiting.front();
             try {
-                open(actualPath(entry.logDatabase)).executeWith(entry.insert, entry.values);
+                write(waiting.front());
             } catch (const Error &error) {
                 // Whoever logs a failure can't do anything about another one.
                 if (error.number() == ErrorNumber::DatabaseFull) break;
@@ -67,17 +112,17 @@ Log &theLog() {
     return log;
 }
 
-enum Kind { Trace, Failure };
-
-template <class... Args>
-void append(Kind kind, const QString &logDatabase, const char *insert, const Args &...values) {
+void append(Entry entry) {
     const std::scoped_lock lock(theLog().mutex);
-    const QDateTime now = QDateTime::currentDateTime();
-    theLog().waiting.push_back(
-        {logDatabase, insert, {Value(values)..., Value(now.date()), Value(now.time())}, kind == Failure});
+    theLog().waiting.push_back(std::move(entry));
     theLog().writeWaiting();
 }
 }  // namespace
+
+QString renewDamagedLog(const QString &logDatabase) {
+    const std::scoped_lock lock(theLog().mutex);
+    return theLog().renew(actualPath(logDatabase));
+}
 
 void writeWaitingErrors() {
     const std::scoped_lock lock(theLog().mutex);
@@ -86,24 +131,21 @@ void writeWaitingErrors() {
 
 void LogError(int number, const QString &description, const QString &type, const QString &logDatabase,
               const QString &source) {
-    append(
-        Failure, logDatabase,
-        "INSERT INTO Errors (ErrorNum, Description, Source, ErrorType, Date, Time) VALUES (?, ?, ?, ?, ?, ?)",
-        number, description, source.isEmpty() ? Value() : Value(source), type);
+    append(errorEntry(number, description, type, logDatabase, source));
 }
 
 void LogAppError(const QString &origin, const QString &code, int number, const QString &description,
                  const QString &siteId, const QString &logDatabase) {
-    append(Failure, logDatabase,
-           "INSERT INTO RadEvavErrors (Orig, Cmd, Cmd_Err, Cmd_Err_Desc, SiteID, Date, Time)"
-           " VALUES (?, ?, ?, ?, ?, ?, ?)",
-           origin, code, number, description, siteId);
+    append(entryOf(Failure, logDatabase,
+                   "INSERT INTO RadEvavErrors (Orig, Cmd, Cmd_Err, Cmd_Err_Desc, SiteID, Date, Time)"
+                   " VALUES (?, ?, ?, ?, ?, ?, ?)",
+                   origin, code, number, description, siteId));
 }
 
 void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase) {
-    append(Trace, logDatabase,
-           "INSERT INTO RadEvavCmds (Orig, Cmd, CompletePacket, Date, Time) VALUES (?, ?, ?, ?, ?)", origin,
-           code, text);
+    append(entryOf(Trace, logDatabase,
+                   "INSERT INTO RadEvavCmds (Orig, Cmd, CompletePacket, Date, Time) VALUES (?, ?, ?, ?, ?)",
+                   origin, code, text));
 }
 
 void clearLog(Database logDatabase, const QString &table) {

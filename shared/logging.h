@@ -19,6 +19,10 @@ void LogAppError(const QString &origin, const QString &code, int number, const Q
 /// A message that was sent or received, or a trace.
 void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase);
 
+/// Where a log is damaged, it is set aside and begun anew. That happens by itself when an entry meets damage.
+/// Gives the log's first entry, which tells of it; an Error where another program has the log open.
+QString renewDamagedLog(const QString &logDatabase);
+
 void writeWaitingErrors();  // for a program that may have nothing else to log for a long time
 
 /// How an operation on a site ended ("P" passed, "F" failed), in the day's row of the main database's

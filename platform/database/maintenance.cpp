@@ -217,6 +217,10 @@ void checkDatabase(const QString &path) {
     requireSound(File(file), file);
 }
 
+bool needsRepair(const Error &error) {
+    return error.number() == ErrorNumber::DatabaseDamaged || error.number() == ErrorNumber::NotADatabase;
+}
+
 void copyDatabase(const QString &source, const QString &destination) {
     copyFile(source, destination, false);
 }
@@ -281,6 +285,18 @@ Repair repairDatabase(const QString &path, const Model &model) {
 Repair repairDatabase(const QString &path, const QString &empty) {
     return repairDatabase(path,
                           [&](const Database &) { return Workspace().open(empty, Workspace::ReadOnly); });
+}
+
+QString beginAnew(const QString &path, const QString &empty) {
+    const QString file = destinationFile(path);
+    const bool isEmpty = QFileInfo(file).size() == 0;  // SQLite takes that for a sound one
+    const File damaged = claim(file);
+    if (!isEmpty && isSound(damaged)) return {};
+    NewFile copy(file);
+    writeCompacted(File(existingFile(empty)), copy.path());
+    const QString kept = keepDamaged(file);
+    copy.takePlace();
+    return kept;
 }
 
 void createDatabase(const QString &path) {

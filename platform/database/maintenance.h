@@ -7,12 +7,13 @@
 /// Whole-file work on databases. Each of these leaves either the old or the new file, whenever the
 /// program or the machine stops, and fails with an Error that tells why.
 
+/// Fails with DatabaseDamaged or NotADatabase unless every page and index of the database is sound.
+void checkDatabase(const QString &path);
+bool needsRepair(const Error &error);  // whether it is one of these two
+
 /// Copies a database as it stands at one moment, while others go on writing. A file that already is at
 /// `destination` is replaced; DatabaseInUse while another program has that one open.
 void copyDatabase(const QString &source, const QString &destination);
-
-/// Fails with DatabaseDamaged or NotADatabase unless every page and index of the database is sound.
-void checkDatabase(const QString &path);
 
 /// The same, but the copy is checked first: one of a damaged database replaces nothing (DatabaseDamaged).
 void backUpDatabase(const QString &source, const QString &destination);
@@ -40,6 +41,10 @@ using Model = std::function<Database(const Database &remains)>;
 Repair repairDatabase(const QString &path, const Model &model = {});
 /// For a database without versions: the model is an empty one of its kind, such as the shipped archive.
 Repair repairDatabase(const QString &path, const QString &empty);
+
+/// Puts an empty database in the place of a damaged one, and gives the name under which that is kept beside
+/// it. Nothing happens to a sound one.
+QString beginAnew(const QString &path, const QString &empty);
 
 /// Makes a database without tables.
 void createDatabase(const QString &path);

@@ -2,6 +2,7 @@
 #include "platform/database/database.h"
 #include "platform/database/maintenance.h"
 #include "platform/system/files.h"
+#include "platform/system/wholefile.h"
 #include "shared/tabstops.h"
 #include "tests/platform/scratch.h"
 
@@ -53,6 +54,24 @@ TEST(Logging, KeepsTheLogOpenAndBeginsANewOneWhenItIsRemoved) {
     QFile::remove(log);
     LogError(2, "second", "R", log);
     EXPECT_EQ(Workspace().open(log).value("SELECT group_concat(Description) FROM Errors"), "second");
+}
+
+TEST(Logging, SetsADamagedLogAsideAndBeginsItAnew) {
+    const Scratch folder;
+    const QByteArray sound = readWholeFile(programFolder() + "errtmplt.dat");
+    const std::pair<const char *, QByteArray> cases[] = {
+        {"HeadlessErr.mdb", QByteArray(4096, 0) + sound.mid(4096)},
+        {"EmptiedErr.mdb", sound.left(4096) + QByteArray(sound.size() - 4096, 0)},
+        {"NothingErr.mdb", {}},
+    };
+    for (const auto &[name, content] : cases) {
+        const QString log = folder.file(name, content);
+        for (const char *text : {"first", "second"}) LogError(1, text, "R", log);
+        EXPECT_EQ(Workspace().open(log).value("SELECT group_concat(ErrorNum) FROM Errors"), "3049,1,1")
+            << name;
+        EXPECT_TRUE(fileExists(folder.path(QString("Damaged ") + name))) << name;
+        EXPECT_EQ(renewDamagedLog(log), QString()) << name;
+    }
 }
 
 TEST(Logging, NeverFailsItsCaller) {
