@@ -39,8 +39,9 @@ void addWhatIsMissing(const TableDef &table, Schema archive) {
 }
 
 Database openOrMakeArchive(Workspace &workspace, const Database &main) {
-    if (const auto archive = openArchive(workspace, main)) return *archive;
     const QString path = archivePath(main.path());
+    if (fileExists(path)) checkDatabase(path);  // what moves into a damaged one may be lost
+    if (const auto archive = openArchive(workspace, main)) return *archive;
     compactDatabase(programFolder() + "archTmpl.dat", path);
     QFile::setPermissions(path, QFile::permissions(main.path()));  // it gets the same records
     return workspace.open(path);

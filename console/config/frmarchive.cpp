@@ -46,7 +46,8 @@ void frmArchive::cmdOK_Click() {
 
 void frmArchive::archive(QDate through) {
     ArchiveResult result;
-    m_work->run({}, [&](Progress &progress) { result = ExecuteArchive(m_mainPath, through, progress); });
+    m_work->run(text(Text::CheckingArchive),
+                [&](Progress &progress) { result = ExecuteArchive(m_mainPath, through, progress); });
     if (result.cancelled) return showMessage(this, text(Text::ArchiveCancelled).arg(result.moved));
     m_work->showOutcome(text(Text::ArchiveCompleted));
     if (result.stayed > 0)

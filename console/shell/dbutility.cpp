@@ -15,6 +15,7 @@
 #include "platform/system/component.h"
 #include "platform/system/files.h"
 #include "schema/dbupdater.h"
+#include "shared/logging.h"
 #include "splash.h"
 #include "systemsettings.h"
 #include "texts/console/databases.h"
@@ -130,10 +131,36 @@ static void workOnDatabase(frmMain &main, TextEntry step, const std::function<QS
     showMessage(&main, report, QMessageBox::Warning);
 }
 
+/// Gives what the operator should know. A database that is in use or can't be repaired stops nothing.
+static QString repairBesideMain(const QString &path, const std::function<QString()> &repair) {
+    try {
+        if (!fileExists(path)) return {};
+        const QString report = repair();
+        return report.isEmpty() ? report : QFileInfo(path).fileName() + ": " + report;
+    } catch (const Error &error) {
+        return error.text();
+    }
+}
+
+static QString repairAll(DBUpdater &updater) {
+    const QString archive = archivePath(gDBPath), scheduler = gDBFolder + "KELT.mdb";
+    const auto like = [](const QString &path, const char *empty) {
+        return [=] { return repairDatabase(path, programFolder() + empty).report(); };
+    };
+    QStringList reports{
+        updater.repair(gDBPath),
+        repairBesideMain(archive, like(archive, "archTmpl.dat")),
+        repairBesideMain(scheduler, like(scheduler, "ppstmplt.dat")),
+        repairBesideMain(gErrDBPath, [] { return renewDamagedLog(gErrDBPath); }),
+    };
+    reports.removeAll({});
+    return reports.join("\n\n");
+}
+
 void HFWRepairDB(frmMain &main) {
     showErrors("DBUtility/HFWRepairDB", [&] {
         const auto updater = createComponent<DBUpdater>();
-        workOnDatabase(main, Text::Repairing, [&] { return updater->repair(gDBPath); });
+        workOnDatabase(main, Text::Repairing, [&] { return repairAll(*updater); });
     });
 }
 

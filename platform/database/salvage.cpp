@@ -4,6 +4,7 @@
 #include "salvagedtable.h"
 #include "schemasql.h"
 
+#include <sqlite3.h>
 #include <algorithm>
 
 namespace {
@@ -160,7 +161,8 @@ QStringList salvage(sqlite3 *damaged, Database &saved, const Model &model) {
 
     makeTables();
     Database whole;
-    if (model && !items.empty()) {
+    const bool hasSchema = !items.empty();
+    if (model) {
         for (const Item &item : items)
             if (item.name == "Properties") save(item);
         whole = model(saved);
@@ -168,8 +170,11 @@ QStringList salvage(sqlite3 *damaged, Database &saved, const Model &model) {
         makeTables();
     }
     for (const Item &item : items) save(item);
-    if (tables.empty()) throw Error(ErrorNumber::NotADatabase, "Nothing in the file can be saved.");
     const qint64 homeless = saveStrayRows(pages, items, tables);
+    const bool hasRows = homeless > 0 || std::ranges::any_of(tables, &SalvagedTable::count);
+    if (!hasSchema && !hasRows)
+        throw Error(ErrorNumber::NotADatabase,
+                    QStringLiteral("Nothing in %1 can be saved.").arg(sqlite3_db_filename(damaged, "main")));
     make(saved, items, "view");
     make(saved, items, "trigger");
 

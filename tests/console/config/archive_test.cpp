@@ -138,6 +138,22 @@ TEST_F(Archive, MakesNoNewArchiveInPlaceOfALostOne) {
     EXPECT_EQ(rows(Numbers), "1");
 }
 
+TEST_F(Archive, MovesNothingIntoADamagedOne) {
+    run({2025, 10, 31});
+    const int index = archive()
+                          .value(
+                              "SELECT rootpage FROM sqlite_schema WHERE type = 'index' AND tbl_name = "
+                              "'SiteTankDeliveries'")
+                          .toInt();
+    QFile file(archivePath(path));
+    ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek((index - 1) * 4096));
+    file.write(QByteArray(4096, 0));
+    file.close();
+    add("1", "2025-11-01");
+    EXPECT_EQ(errorOf([&] { run({2025, 11, 30}); }), ErrorNumber::DatabaseDamaged);
+    EXPECT_EQ(rows(Numbers), "1");
+}
+
 TEST_F(Archive, LetsOthersWriteMeanwhileAndCanBeCancelled) {
     addYearOfTransactions(db, 3000);
     db.execute("UPDATE Transactions SET rowid = 100000000 WHERE TransNum = '0'");  // so that it lasts

@@ -263,6 +263,34 @@ TEST_F(Maintenance, OffersToRepairADamagedDatabaseInPlaceOfCompactingIt) {
     EXPECT_EQ(siteIn(gDBPath), "North Yard");
 }
 
+TEST_F(Maintenance, RepairsAllDatabasesOfTheFolder) {
+    frmMain main(fakeModules(), registry);
+    addSchedulerDatabase();
+    const QString events = gDBFolder + "KELT.MDB", archive = archivePath(gDBPath);
+    const auto addEvent = [&] {
+        Workspace().open(events).execute("INSERT INTO Events (Name, Type) VALUES ('night', 'Poll')");
+    };
+    addEvent();
+    newArchive(database()).execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', '2025-11-01')");
+    for (const QString &path : {events, archive, gErrDBPath}) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        file.write(QByteArray(4096, 0));
+    }
+    HFWRepairDB(main);
+    EXPECT_EQ(told.join('\n').count("kept as"), 3) << qPrintable(told.join('\n'));
+    addEvent();
+    EXPECT_EQ(Workspace().open(events).value("SELECT group_concat(AutoID || Name) FROM Events"),
+              "1night,2night");
+    EXPECT_EQ(Workspace().open(archive).value("SELECT count(*) FROM Transactions"), 1);
+
+    Workspace scheduler;
+    const Database inUse = scheduler.open(events);
+    told.clear();
+    HFWRepairDB(main);
+    EXPECT_EQ(told, QStringList(events + " is open in another program."));
+}
+
 TEST_F(Maintenance, MarksAnAccountAsDeleted) {
     Database db = database();
     const QString account = "7'7";
