@@ -3,9 +3,9 @@
 #include "domain/settingskeys.h"
 #include "globals.h"
 #include "mainwindow.h"
+#include "platform/database/maintenance.h"
 #include "platform/database/schema.h"
 #include "platform/forms/messages.h"
-#include "platform/forms/operation.h"
 #include "platform/forms/textviewer.h"
 #include "shared/logging.h"
 
@@ -31,14 +31,11 @@ static QString errorMessage(const QString &number, const QString &description, b
 void ShowErrorAndLog(const Error &error, bool mentionLog) {
     QApplication::beep();
     const QString message = errorMessage(QString::number(error.number()), error.text(), mentionLog);
-    const bool isRepairable = error.number() == ErrorNumber::DatabaseDamaged && gMainForm &&
-                              gMainForm->isVisible() &&
-                              gMainForm->commands().isEnabled(Command::mnuFileRepair);
-    if (!isRepairable)
+    if (!needsRepair(error) || !gMainForm || !gMainForm->mayOfferRepair())
         showMessage(nullptr, message, QMessageBox::Warning);
     else if (ask(nullptr, message + "\n\n" + text(Text::RepairQuestion), QMessageBox::Yes | QMessageBox::No,
                  QMessageBox::Warning) == QMessageBox::Yes)
-        whenIdle(gMainForm, [] { gMainForm->commands().run(Command::mnuFileRepair); });
+        gMainForm->repairWhenIdle();
 }
 
 void ShowErrorAndLog(const QString &number, const QString &description, bool mentionLog) {

@@ -122,9 +122,23 @@ void frmMain::UnloadAllForms() {
 }
 
 void frmMain::reopenWindows() {
+    if (m_unloaded) return;
     m_windowList.ReopenRecentWindows();
     if (gCurrentView && recordEditor()) recordEditor()->window()->show();
     activateWindow();
+}
+
+bool frmMain::mayOfferRepair() const {
+    return !m_awaitsRepair && (m_unloaded || (isVisible() && m_commands->isEnabled(Command::mnuFileRepair)));
+}
+
+void frmMain::repairWhenIdle() {
+    m_awaitsRepair = true;
+    if (m_unloaded) return;
+    whenIdle(this, [this] {
+        m_awaitsRepair = false;
+        m_commands->run(Command::mnuFileRepair);
+    });
 }
 
 void frmMain::changeEvent(QEvent *event) {
@@ -235,7 +249,10 @@ void frmMain::unload() {
         [this] {
             if (SystemSettingsFlags.UsePrevReportParams) m_reports->SaveCannedRptParams();
         },
-        [this] { UnloadAllForms(); });
+        [this] { UnloadAllForms(); },
+        [this] {
+            if (m_awaitsRepair) HFWRepairDB(*this);
+        });
 }
 
 void frmMain::backUpWhenDue() {

@@ -48,6 +48,11 @@ public:
     void UnloadAllForms();
     void reopenWindows();  // those that were open when the console last ended
 
+    /// File > Repair, for an operator who is told of damage while something else is under way. Where the
+    /// console is closing, the repair is the last that it does.
+    void repairWhenIdle();
+    bool mayOfferRepair() const;
+
     /// What the console does at its end, once and without asking whether it may.
     void unload();
 
@@ -70,6 +75,7 @@ private:
     std::unique_ptr<RecordEditor> m_recordEditor;
     bool m_makingEditor = false;
     bool m_unloaded = false;
+    bool m_awaitsRepair = false;
     std::unique_ptr<SiteCommands> m_siteCommands;
     std::unique_ptr<Reports> m_reports;
     std::unique_ptr<Equipment> m_equipment;

@@ -189,7 +189,8 @@ TEST_F(Maintenance, BacksUpNothingWithoutTheOperatorsWill) {
 TEST_F(Maintenance, AFailedBackupKeepsTheLastGoodOne) {
     QDir().mkpath(backup);
     HFWBackupDB(registry);
-    EXPECT_TRUE(told.value(0).contains(text(Text::NoSchedulerDatabase))) << "there is no scheduler database";
+    EXPECT_TRUE(told.value(0).endsWith(text(Text::NoSchedulerDatabase)))
+        << "the error log has no more to say";
     EXPECT_EQ(logged, QStringList("HFWBackupDB"));
     EXPECT_FALSE(fileExists(backup + "KELT.mdb"));
 
@@ -271,7 +272,8 @@ TEST_F(Maintenance, RepairsAllDatabasesOfTheFolder) {
         Workspace().open(events).execute("INSERT INTO Events (Name, Type) VALUES ('night', 'Poll')");
     };
     addEvent();
-    newArchive(database()).execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', '2025-11-01')");
+    newArchive(database())
+        .execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', '2025-11-01')");
     for (const QString &path : {events, archive, gErrDBPath}) {
         QFile file(path);
         ASSERT_TRUE(file.open(QFile::ReadWrite));
@@ -289,6 +291,20 @@ TEST_F(Maintenance, RepairsAllDatabasesOfTheFolder) {
     told.clear();
     HFWRepairDB(main);
     EXPECT_EQ(told, QStringList(events + " is open in another program."));
+}
+
+TEST_F(Maintenance, RepairsAtTheEndOfTheConsoleWhatItsBackupFindsDamaged) {
+    QDir().mkpath(backup);
+    registry.AssignBkpFrequency = 1;
+    frmMain main(fakeModules(), registry);
+    addSchedulerDatabase();
+    Schema(database()).setProperty("DBVersion", 0);
+    spoilProducts();
+    answers = {QMessageBox::Yes};
+    main.close();
+    ASSERT_EQ(told.size(), 2) << qPrintable(told.join('\n'));
+    EXPECT_TRUE(told[0].endsWith(text(Text::RepairQuestion))) << qPrintable(told[0]);
+    EXPECT_TRUE(told[1].contains("Products: 16 of 16 records are lost.")) << qPrintable(told[1]);
 }
 
 TEST_F(Maintenance, MarksAnAccountAsDeleted) {
