@@ -27,6 +27,18 @@
 
 namespace console {
 
+/// Shows and logs a failure of which the error log has no more to say.
+static bool tellErrors(const QString &source, const std::function<void()> &work) {
+    return logErrors(source, [&] {
+        try {
+            work();
+        } catch (const Error &error) {
+            ShowErrorAndLog(error, false);
+            throw;
+        }
+    });
+}
+
 // ---- Backup ----
 
 bool hasBackupFolder(const QString &folder, QWidget *parent) {
@@ -67,7 +79,7 @@ static bool copyDatabases(const QString &folder) {
     const QList<BackedUpFile> databases{main, scheduler, archive};
     MsgSplash message(text(Text::BackingUp));
     const auto step = [&](const std::function<void()> &work) {
-        return showErrors("HFWBackupDB", [&] { message.run(work); });
+        return tellErrors("HFWBackupDB", [&] { message.run(work); });
     };
     QString aside;
     const auto setAside = [&] {
@@ -104,7 +116,7 @@ void HFWBackupDB(RegistryInfo &registry) {
                            QMessageBox::Warning);
 
     bool exists = false;
-    if (!showErrors("HFWBackupDB", [&] { exists = hasBackupFolder(folder, nullptr); })) return;
+    if (!tellErrors("HFWBackupDB", [&] { exists = hasBackupFolder(folder, nullptr); })) return;
     if (!exists) return showMessage(nullptr, text(Text::NotBackedUp));
     if (registry.AssignReqPrompt && !mayOverwrite(joinPath(folder, gDBName))) return;
 
@@ -158,7 +170,7 @@ static QString repairAll(DBUpdater &updater) {
 }
 
 void HFWRepairDB(frmMain &main) {
-    showErrors("DBUtility/HFWRepairDB", [&] {
+    tellErrors("DBUtility/HFWRepairDB", [&] {
         const auto updater = createComponent<DBUpdater>();
         workOnDatabase(main, Text::Repairing, [&] { return repairAll(*updater); });
     });
@@ -169,14 +181,14 @@ void HFWCompactDB(frmMain &main) {
         compactDatabase(gDBPath);
         return QString();
     };
-    if (!showErrors("DBUtility/HFWCompactDB", [&] { workOnDatabase(main, Text::Compacting, compact); }))
+    if (!tellErrors("DBUtility/HFWCompactDB", [&] { workOnDatabase(main, Text::Compacting, compact); }))
         main.reopenWindows();  // the database is as it was
 }
 
 // ---- Deleted accounts ----
 
 void DeleteAnAccount(Database &db, const QString &account, int deletionType, const QString &statusCode) {
-    showErrors("DeleteAnAccount", [&] {
+    tellErrors("DeleteAnAccount", [&] {
         Transaction together(db);
         Recordset card = db.edit("SELECT * FROM AccountCard WHERE AcctNum = ?", account);
         const bool needsCard = SystemSettingsFlags.UseAcctsOnSys, hasCard = !card.eof();

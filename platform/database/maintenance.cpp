@@ -226,7 +226,15 @@ void copyDatabase(const QString &source, const QString &destination) {
 }
 
 void backUpDatabase(const QString &source, const QString &destination) {
-    copyFile(source, destination, true);
+    try {
+        copyFile(source, destination, true);
+    } catch (const Error &error) {
+        if (error.number() != ErrorNumber::DatabaseFull) throw;
+        throw Error(
+            error.number(),
+            QStringLiteral("The disk is full. %1 was not backed up; an earlier backup stays as it is.")
+                .arg(QDir::toNativeSeparators(source)));
+    }
 }
 
 void compactDatabase(const QString &source, const QString &destination) {

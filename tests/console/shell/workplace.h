@@ -24,7 +24,7 @@ protected:
         compactDatabase(programFolder() + "hfwtmplt.dat", gDBPath);
         compactDatabase(programFolder() + "errtmplt.dat", gErrDBPath);
         gWorkspace = std::make_unique<Workspace>("MainWS");
-        setErrorHandlers([](const Error &error, const QString &) { ShowErrorAndLog(error, false); },
+        setErrorHandlers([](const Error &error, const QString &) { ShowErrorAndLog(error); },
                          [this](const Error &, const QString &source) { logged += source; });
     }
     ~Workplace() override { gWorkspace.reset(); }
