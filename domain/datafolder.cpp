@@ -86,6 +86,13 @@ QString backupFolder() {
     return withHomeFolder(OwnPaths().full(Settings(SettingsKey::Database).text(SettingName::BackupFolder)));
 }
 
+bool holdsBackups(const QString &folder, const QString &backupFolder) {
+    const QString own = QDir(folder).canonicalPath(), backups = QDir(backupFolder).canonicalPath();
+    if (backupFolder.isEmpty() || own.isEmpty()) return false;
+    const QFileInfo place(own);
+    return own == backups || (place.path() == backups && place.fileName().startsWith(SetAside));
+}
+
 QString faultOfPath(const QString &path) {
     // Paths travel in messages, whose fields are separated by ";".
     return path.contains(';') ? text(Text::SemicolonInPath).arg(path) : QString();

@@ -21,6 +21,11 @@ QString databaseFolder();
 void setDatabaseFolder(const QString &folder);
 QString backupFolder();  // empty where the operator has set none
 
+/// Folders in the backup folder that hold backups for good have names that begin so.
+inline constexpr char SetAside[] = "Set aside ";
+/// Whether a folder is the one for the backups, or one that was set aside in there.
+bool holdsBackups(const QString &folder, const QString &backupFolder);
+
 /// Why the programs can't work with a database at this path, for the operator; empty where they can.
 QString faultOfPath(const QString &path);
 QString faultOfDatabase(const QString &path);

@@ -6,6 +6,7 @@
 #include "platform/system/files.h"
 #include "texts/console/databases.h"
 #include "texts/console/options.h"
+#include "texts/domain/folder.h"
 
 #include <QCheckBox>
 #include <QFileDialog>
@@ -82,6 +83,9 @@ void FileLocations::useDatabase(const QString &path) {
     if (const QString fault = faultOfDatabase(path); !fault.isEmpty())
         return showMessage(m_name->window(), text(Text::DatabaseCannotBeUsed) + fault, QMessageBox::Critical);
     const QFileInfo file(path);
+    if (holdsBackups(file.path(), m_shown.AssignBackupPath))
+        return showMessage(m_name->window(), text(domain::Text::DatabaseIsBackup).arg(path),
+                           QMessageBox::Warning);
     show(m_name, m_shown.AssignDefaltDBName = file.fileName());
     show(m_folder, m_shown.AssignTheDBPath = file.path());
     emit chosen();

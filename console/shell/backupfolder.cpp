@@ -2,6 +2,7 @@
 
 #include "domain/archive.h"
 #include "domain/cardupdatefile.h"
+#include "domain/datafolder.h"
 #include "platform/database/lineage.h"
 #include "platform/database/maintenance.h"
 #include "platform/system/files.h"
@@ -18,8 +19,6 @@ void makeOwnersFolder(const QString &folder) {
         throw Error(ErrorNumber::PermissionDenied, "The folder " + folder + " can't be made.");
     QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 }
-
-constexpr char SetAside[] = "Set aside ";
 
 /// Named after the time at which the backup was made.
 static QString unusedFolder(const QString &backupFolder, const QDateTime &made) {

@@ -4,6 +4,7 @@
 #include "common.h"
 #include "configuration.h"
 #include "dbutility.h"
+#include "domain/datafolder.h"
 #include "equipment.h"
 #include "globals.h"
 #include "mainwindow.h"
@@ -12,6 +13,7 @@
 #include "recordeditor.h"
 #include "reports.h"
 #include "shared/windows/help.h"
+#include "texts/domain/folder.h"
 
 #include <QFileDialog>
 
@@ -49,6 +51,10 @@ bool useDatabase(const QString &path, frmMain &main) {
         return false;
     }
     RegistryInfo &registry = main.registry();
+    if (holdsBackups(file.path(), registry.AssignBackupPath)) {
+        showMessage(&main, text(domain::Text::DatabaseIsBackup).arg(path), QMessageBox::Warning);
+        return false;
+    }
     const QString folder = withSeparator(file.path());
     if (folder.compare(withSeparator(registry.AssignTheDBPath), Qt::CaseInsensitive) != 0 &&
         ask(&main, "The DB path has been changed.\nSet changes as default path") == QMessageBox::Yes) {

@@ -2,6 +2,7 @@
 
 #include "common.h"
 #include "dbutility.h"
+#include "domain/datafolder.h"
 #include "drives.h"
 #include "platform/system/files.h"
 #include "platform/system/settings.h"
@@ -105,10 +106,6 @@ void frmDirectory::report(const Error &error, const char *procedure, const QStri
     showMessage(this, error.text() + driveHint(folder), QMessageBox::Critical);
 }
 
-static bool isSameFolder(const QString &one, const QString &other) {
-    return !other.isEmpty() && QDir(one).canonicalPath() == QDir(other).canonicalPath();
-}
-
 void frmDirectory::confirm() {
     const QString typed = m_selected->text().trimmed();
     if (typed.isEmpty()) return m_selected->setFocus();
@@ -116,7 +113,7 @@ void frmDirectory::confirm() {
         withSeparator(QDir::cleanPath(QDir::home().absoluteFilePath(withHomeFolder(typed))));
     m_selected->setText(folder);
     if (!hasBackupFolder(folder, this)) return;
-    if (isSameFolder(folder, m_databaseFolder)) {
+    if (!m_databaseFolder.isEmpty() && holdsBackups(m_databaseFolder, folder)) {
         QApplication::beep();
         return showMessage(this, text(Text::SameDirectoryAsDatabase));
     }

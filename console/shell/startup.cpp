@@ -2,6 +2,7 @@
 
 #include "common.h"
 #include "configuration.h"
+#include "domain/datafolder.h"
 #include "globals.h"
 #include "mainwindow.h"
 #include "platform/database/maintenance.h"
@@ -14,6 +15,7 @@
 #include "splash.h"
 #include "systemsettings.h"
 #include "texts/console/shell.h"
+#include "texts/domain/folder.h"
 
 #include <QApplication>
 
@@ -111,6 +113,11 @@ static bool loadSettings() {
     return true;
 }
 
+static void warnOfBackup(const RegistryInfo &registry) {
+    if (holdsBackups(gDBFolder, registry.AssignBackupPath))
+        showMessage(nullptr, text(domain::Text::DatabaseIsBackup).arg(gDBPath), QMessageBox::Warning);
+}
+
 static void tellFailure(const Error &error) {
     const bool missing = error.number() == ErrorNumber::ComponentMissing;
     const QString reason = text(Text::ErrorNumberLabel) + QString::number(error.number()) + "\n" +
@@ -125,6 +132,7 @@ bool StartUpApplication(const Modules &modules) {
         gWorkspace = std::make_unique<Workspace>("MainWS");
         RegistryInfo registry = RegistryInfo::load();
         if (!prepareDatabase(registry, modules) || !loadSettings()) return false;
+        warnOfBackup(registry);
         new frmMain(modules, registry);
         splash.staySeen();
         splash.close();

@@ -138,7 +138,10 @@ bool updateDatabase(QWidget *parent, const QString &path, const Files &files) {
 QString chooseDatabase(QWidget *parent, const QString &current) {
     const QString path =
         QFileDialog::getOpenFileName(parent, "Select Default Database", current, "Database files (*.mdb)");
-    return path.isEmpty() ? current : path;
+    if (path.isEmpty() || path == current) return current;
+    if (!holdsBackups(QFileInfo(path).path(), backupFolder())) return path;
+    showMessage(parent, text(domain::Text::DatabaseIsBackup).arg(path), QMessageBox::Warning);
+    return current;
 }
 
 bool askForDefaultDatabase(QWidget *parent, const QString &unusable) {

@@ -113,6 +113,7 @@ TEST_F(Options, WarnsWhenTheSpaceBarClearsAccountCards) {
 
 TEST_F(Options, OffersOnlyTheFileLocationsWithoutADatabase) {
     registry.AssignTheDBPath = "/no/such/folder";
+    registry.AssignBackupPath = folder.filePath("backup/");
     FileLocations &locations = open<frmOptions>(registry).fileLocations();
     EXPECT_EQ(shown("txtDBPath"), "/no/such/folder - (Invalid path)");
     EXPECT_EQ(shown("txtDBName"), "HFW.mdb cannot be found!");
@@ -123,6 +124,12 @@ TEST_F(Options, OffersOnlyTheFileLocationsWithoutADatabase) {
     Workspace().open(folder.filePath("lacking.mdb")).execute("DROP TABLE SitePollLog");
     locations.useDatabase(folder.filePath("lacking.mdb"));
     EXPECT_TRUE(wasTold("lacks the table SitePollLog"));
+    QDir(folder.path()).mkpath("backup/Set aside 2026-03-31 17.05");
+    for (const char *copy : {"backup/HFW.mdb", "backup/Set aside 2026-03-31 17.05/HFW.mdb"}) {
+        copyDatabase(path, folder.filePath(copy));
+        locations.useDatabase(folder.filePath(copy));
+        EXPECT_TRUE(wasTold("This is a backup copy")) << copy;
+    }
     EXPECT_FALSE(enabled("cmdOK"));
 
     copyDatabase(path, folder.filePath("other.mdb"));

@@ -172,6 +172,7 @@ TEST_F(MainWindow, ListsOpenWindows) {
 
 TEST_F(MainWindow, UsesAnotherDatabaseOnlyUnderItsUsualName) {
     main->registry().AssignTheDBPath = "/fleet/data";
+    main->registry().AssignBackupPath = "/";
     struct Case {
         const char *path, *said;
         bool used;
@@ -180,6 +181,7 @@ TEST_F(MainWindow, UsesAnotherDatabaseOnlyUnderItsUsualName) {
     const Case cases[] = {
         {"/fleet/data/hfw.mdb", "wrong", false, "/fleet/data"},
         {"/fleet/data/Copy of HFW.mdb", "wrong", false, "/fleet/data"},
+        {"/HFW.mdb", "backup copy", false, "/fleet/data"},
         {"/Fleet/Data/HFW.mdb", "", true, "/fleet/data"},
         {"/other/HFW test.mdb", "path", true, "/other"},
     };

@@ -83,6 +83,12 @@ TEST_F(StartUp, UsesTheDatabaseThatTheOperatorChooses) {
     ASSERT_TRUE(gMainForm);
     EXPECT_EQ(gDBPath, folder.filePath("other.mdb"));
     EXPECT_EQ(told, QStringList());
+
+    gMainForm->registry().AssignBackupPath = folder.path();
+    gMainForm->registry().SaveRegistryInfo();
+    RestartApplication();
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told[0].contains("This is a backup copy"));
 }
 
 TEST_F(StartUp, NamesTheDatabaseThatIsGone) {
