@@ -121,6 +121,12 @@ void append(Entry entry) {
 
 QString renewDamagedLog(const QString &logDatabase) {
     const std::scoped_lock lock(theLog().mutex);
+    try {
+        checkDatabase(logDatabase);  // a sound one may be in use
+        return {};
+    } catch (const Error &error) {
+        if (!needsRepair(error)) throw;
+    }
     return theLog().renew(actualPath(logDatabase));
 }
 

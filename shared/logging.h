@@ -20,7 +20,8 @@ void LogAppError(const QString &origin, const QString &code, int number, const Q
 void LogDebug(const QString &origin, const QString &code, const QString &text, const QString &logDatabase);
 
 /// Where a log is damaged, it is set aside and begun anew. That happens by itself when an entry meets damage.
-/// Gives the log's first entry, which tells of it; an Error where another program has the log open.
+/// Gives the log's first entry, which tells of it; an Error where another program has a
+/// damaged one open.
 QString renewDamagedLog(const QString &logDatabase);
 
 void writeWaitingErrors();  // for a program that may have nothing else to log for a long time
