@@ -188,8 +188,8 @@ EditorState frmtabs::state() const {
 }
 
 void frmtabs::TabSyncMainWindow() {
-    const QString failure = current().source().failure();
-    setStatusText(failure.isEmpty() ? current().statusText() : failure);
+    const std::optional<Error> &failure = current().source().failure();
+    setStatusText(failure ? failure->text() : current().statusText());
     StatusBarShowRecordCount();
     const bool staysOnTab = state().editsCardDefaults || m_transactionMode == TransactionMode::Network;
     for (int tab = 0; tab < m_pages->count(); ++tab)

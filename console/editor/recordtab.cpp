@@ -204,8 +204,7 @@ void RecordTab::readRecords(const QString &procedure, const std::function<void()
     try {
         read();
     } catch (const Error &error) {
-        writeToErrorLog(error, procedure);
-        m_source.noteFailure(error);
+        m_source.noteFailure(error, procedure);
     }
 }
 

@@ -129,7 +129,7 @@ void frmMain::reopenWindows() {
 }
 
 bool frmMain::mayOfferRepair() const {
-    return !m_awaitsRepair && (m_unloaded || (isVisible() && m_commands->isEnabled(Command::mnuFileRepair)));
+    return !m_awaitsRepair && (m_unloaded || isVisible());
 }
 
 void frmMain::repairWhenIdle() {

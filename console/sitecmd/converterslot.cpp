@@ -3,6 +3,7 @@
 #include "console/shell/commands.h"
 #include "console/shell/common.h"
 #include "console/shell/globals.h"
+#include "platform/database/maintenance.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/operation.h"
 #include "texts/console/sitecmd.h"
@@ -19,7 +20,9 @@ void tellFailure(const Error &failure, const ConverterSlot::Voice &voice) {
     const bool isImport = !voice.during.isEmpty();
     const QString words = isImport ? failure.text() + "\r\n\n" + voice.during : failure.text();
     writeToErrorLog(Error(failure.number(), words), voice.converterSource);
-    if (isImport)
+    if (needsRepair(failure))
+        ShowErrorAndLog(Error(failure.number(), words));
+    else if (isImport)
         showMessage(nullptr, words);
     else
         ShowErrorAndLog(QString::number(failure.number()), words, true);

@@ -1,10 +1,11 @@
 #include "datasource.h"
 
+#include "steps.h"
 #include "waits.h"
 
 void DataSource::open(Recordset rows) {
     m_rows = std::move(rows);
-    m_failure.clear();
+    m_failure.reset();
     tell();
 }
 
@@ -30,7 +31,7 @@ void DataSource::requery(qint64 position) {
     m_rows.cancel();
     if (!m_rows.isOpen()) return;
     m_rows.requery();
-    m_failure.clear();
+    m_failure.reset();
     if (m_rows.count() > 0) m_rows.moveTo(std::clamp<qint64>(position, 0, m_rows.count() - 1));
 }
 
@@ -86,8 +87,10 @@ void DataSource::remove() {
     tell();
 }
 
-void DataSource::noteFailure(const Error &error) {
-    if (std::exchange(m_failure, error.text()).isEmpty()) emit failed();
+void DataSource::noteFailure(const Error &error, const QString &source) {
+    if (std::exchange(m_failure, error)) return;
+    logErrors(source, [&] { throw error; });
+    emit failed();
 }
 
 void DataSource::tell() {
@@ -101,7 +104,8 @@ void DataSource::showRow() {
         if (hasRow()) m_rows.edit();
     } catch (const Error &error) {
         m_isRowGone = error.number() == ErrorNumber::RecordDeleted;
-        if (!m_isRowGone && error.number() != ErrorNumber::EditPending) noteFailure(error);
+        if (!m_isRowGone && error.number() != ErrorNumber::EditPending)
+            noteFailure(error, "DataSource/showRow");
     }
     emit rowShown();
 }

@@ -4,6 +4,7 @@
 #include "platform/system/error.h"
 
 #include <functional>
+#include <optional>
 #include <QObject>
 
 /// The rows behind a grid and its fields, with the current one of them. What save() stores is compared
@@ -45,9 +46,9 @@ public:
     void cancel();  // drops it and shows what is stored
     void remove();  // and shows the next row, or the last one
 
-    /// Why rows are missing or blank, until they are read anew; empty where nothing has failed.
-    QString failure() const { return m_failure; }
-    void noteFailure(const Error &error);
+    /// Why rows are missing or blank, until they are read anew. The first failure is logged.
+    const std::optional<Error> &failure() const { return m_failure; }
+    void noteFailure(const Error &error, const QString &source);
 
 signals:
     void failed();
@@ -60,6 +61,6 @@ private:
     void showRow();
 
     Recordset m_rows;
-    QString m_failure;
+    std::optional<Error> m_failure;
     bool m_isRowGone = false;
 };

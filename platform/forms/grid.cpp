@@ -2,8 +2,8 @@
 
 #include "controls.h"
 #include "datasource.h"
-#include "messages.h"
 #include "operation.h"
+#include "steps.h"
 
 #include <QAbstractTableModel>
 #include <QApplication>
@@ -80,7 +80,7 @@ private:
         try {
             return field < 0 ? Value() : m_source.rows().valueAt(index.row(), field);
         } catch (const Error &error) {
-            m_source.noteFailure(error);
+            m_source.noteFailure(error, "Grid/valueAt");
             return {};
         }
     }
@@ -186,14 +186,16 @@ void Grid::showCurrentRow() {
 /// Once, and not before the operator looks at the rows.
 void Grid::tellFailure() {
     whenIdle(this, [this] {
-        const QString failure = m_source.failure();
-        if (!isVisible() || failure.isEmpty() || std::exchange(m_toldFailure, failure) == failure) return;
-        showMessage(this, failure, QMessageBox::Warning);
+        const std::optional<Error> failure =
+            m_source.failure();  // the question may end with the rows read again
+        if (!isVisible() || !failure || std::exchange(m_toldFailure, failure->text()) == failure->text())
+            return;
+        showError(*failure);
     });
 }
 
 bool Grid::event(QEvent *event) {
-    if (event->type() == QEvent::Show && !m_source.failure().isEmpty())
+    if (event->type() == QEvent::Show && m_source.failure())
         QMetaObject::invokeMethod(this, &Grid::tellFailure, Qt::QueuedConnection);
     const bool isMenuKey = event->type() == QEvent::ContextMenu &&
                            static_cast<QContextMenuEvent *>(event)->reason() == QContextMenuEvent::Keyboard;

@@ -3,7 +3,7 @@
 #include "messages.h"
 
 namespace {
-ErrorHandler showError = [](const Error &error, const QString &) {
+ErrorHandler showHandler = [](const Error &error, const QString &) {
     showMessage(nullptr, error.text(), QMessageBox::Warning);
 };
 ErrorHandler writeToErrorLog = [](const Error &error, const QString &source) {
@@ -17,8 +17,12 @@ void report(OnError handling, const QString &source, const Error &error) {
 }  // namespace
 
 void setErrorHandlers(ErrorHandler show, ErrorHandler log) {
-    showError = std::move(show);
+    showHandler = std::move(show);
     writeToErrorLog = std::move(log);
+}
+
+void showError(const Error &error, const QString &source) {
+    showHandler(error, source);
 }
 
 bool runStep(OnError handling, const QString &source, const std::function<void()> &step) {

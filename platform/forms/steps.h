@@ -20,6 +20,7 @@ bool ignoreErrors(const Steps &...steps);
 /// The source is the object and the procedure that failed, joined by a slash.
 using ErrorHandler = std::function<void(const Error &error, const QString &source)>;
 void setErrorHandlers(ErrorHandler show, ErrorHandler log);
+void showError(const Error &error, const QString &source = {});  // one that is in the log already
 
 enum class OnError { ShowAndLog, Log, Ignore };
 bool runStep(OnError handling, const QString &source, const std::function<void()> &step);

@@ -2,6 +2,8 @@
 #include "console/shell/systemsettings.h"
 #include "fakes.h"
 #include "platform/database/schema.h"
+#include "platform/forms/datasource.h"
+#include "platform/forms/grid.h"
 #include "platform/forms/waits.h"
 #include "platform/system/wholefile.h"
 #include "tests/console/archived.h"
@@ -262,6 +264,20 @@ TEST_F(Maintenance, OffersToRepairADamagedDatabaseInPlaceOfCompactingIt) {
     EXPECT_TRUE(told[1].contains("Products: 16 of 16 records are lost.")) << qPrintable(told[1]);
     EXPECT_TRUE(fileExists(gDBFolder + "Damaged HFW.mdb"));
     EXPECT_EQ(siteIn(gDBPath), "North Yard");
+}
+
+TEST_F(Maintenance, OffersToRepairADatabaseWhoseRowsCantBeShown) {
+    frmMain main(fakeModules(), registry);
+    main.show();
+    DataSource rows;
+    Grid grid("grdProducts", rows);
+    rows.open(database().edit("Products"));
+    rows.noteFailure(Error(ErrorNumber::DatabaseDamaged, "X"), "frmtabs/TabRefresh");
+    EXPECT_EQ(logged, QStringList("frmtabs/TabRefresh"));
+    answers = {QMessageBox::No};
+    grid.show();
+    ASSERT_TRUE(waitUntil([&] { return !told.isEmpty(); }, 10000));
+    EXPECT_TRUE(told[0].endsWith(text(Text::RepairQuestion))) << qPrintable(told[0]);
 }
 
 TEST_F(Maintenance, RepairsAllDatabasesOfTheFolder) {

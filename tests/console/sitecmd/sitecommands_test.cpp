@@ -190,6 +190,17 @@ TEST_F(SiteCommandsTest, ImportPollFileTakesBothCaptureFilesThoughOneFails) {
     EXPECT_EQ(told.size(), 1);
 }
 
+TEST_F(SiteCommandsTest, AConversionThatMeetsDamageOffersTheRepair) {
+    main->show();
+    work = [] { return int(ErrorNumber::DatabaseDamaged); };
+    for (Command command : {Command::mnuUtilImpImcomplete, Command::Export}) {
+        told.clear();
+        answers = {QMessageBox::No};
+        choose(command);
+        EXPECT_TRUE(told.join('|').endsWith(text(Text::RepairQuestion))) << qPrintable(told.join('|'));
+    }
+}
+
 TEST_F(SiteCommandsTest, TheIncompleteViewIsLeftWithItsLastRow) {
     editor->mode = TransactionMode::Incomplete;
     choose(Command::mnuUtilImpImcomplete);

@@ -246,7 +246,8 @@ TEST_F(Transactions, RecordsThatCannotBeReadAreNotPassedOffAsNone) {
     QApplication::processEvents();
     EXPECT_EQ(messages, QStringList()) << "not before he looks at them";
     run(Command::mnuViewTrans);
-    EXPECT_EQ(messages, QStringList("The database has no table Transactions."));
+    ASSERT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages[0].contains("The database has no table Transactions.")) << qPrintable(messages[0]);
 }
 
 TEST_F(Transactions, SavingLeavesAloneWhatTheOperatorDidNotTouch) {
