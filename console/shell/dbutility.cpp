@@ -170,9 +170,15 @@ static QString repairAll(DBUpdater &updater) {
 }
 
 void HFWRepairDB(frmMain &main) {
-    tellErrors("DBUtility/HFWRepairDB", [&] {
-        const auto updater = createComponent<DBUpdater>();
-        workOnDatabase(main, Text::Repairing, [&] { return repairAll(*updater); });
+    logErrors("DBUtility/HFWRepairDB", [&] {
+        try {
+            const auto updater = createComponent<DBUpdater>();
+            workOnDatabase(main, Text::Repairing, [&] { return repairAll(*updater); });
+        } catch (const Error &error) {
+            // Without the offer of a repair: this was it.
+            ShowErrorAndLog(QString::number(error.number()), error.text(), false);
+            throw;
+        }
     });
 }
 

@@ -280,6 +280,19 @@ TEST_F(Maintenance, OffersToRepairADatabaseWhoseRowsCantBeShown) {
     EXPECT_TRUE(told[0].endsWith(text(Text::RepairQuestion))) << qPrintable(told[0]);
 }
 
+TEST_F(Maintenance, OffersNoRepairWhereThatHasJustFailed) {
+    frmMain main(fakeModules(), registry);
+    main.show();
+    QFile file(gDBPath);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(QByteArray(40960, 'x'));
+    file.close();
+    HFWRepairDB(main);
+    ASSERT_EQ(told.size(), 1) << qPrintable(told.join('\n'));
+    EXPECT_TRUE(told[0].contains("can be saved")) << qPrintable(told[0]);
+    EXPECT_FALSE(told[0].contains(text(Text::RepairQuestion))) << qPrintable(told[0]);
+}
+
 TEST_F(Maintenance, RepairsAllDatabasesOfTheFolder) {
     frmMain main(fakeModules(), registry);
     addSchedulerDatabase();
