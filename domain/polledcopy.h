@@ -11,6 +11,7 @@ public:
 
     void renew() const;   // after a change of the file; one that is there stays as it is
     void remove() const;  // with the file
+    bool isAlsoOf(const QString &other) const { return m_path == pathFor(other); }  // with the same content
 
 private:
     static QString pathFor(const QString &file);  // empty without a file or a backup folder

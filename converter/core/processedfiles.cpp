@@ -24,7 +24,8 @@ void RenameTransFiles(const QString &path, int keep) {
     const PolledCopy copyOfOldest(generations.path(keep));
     generations.remove(keep);
     generations.add(processed);
-    copyOfOldest.remove();
+    // An old file that was put back and imported again needs it still.
+    if (!copyOfOldest.isAlsoOf(generations.path(1))) copyOfOldest.remove();
 }
 
 QStringList GetCardAccountFileList(const QString &folder) {

@@ -106,15 +106,19 @@ TEST(ProcessedFiles, KeepTheirGenerations) {
     Settings settings(SettingsKey::Database);
     settings.set(SettingName::BackupFolder, backup.path());
     const auto copies = [&] {
-        copyPolledFiles(folder.folder());
         int count = 0;
         for (QDirIterator it(backup.path(), QDir::Files, QDirIterator::Subdirectories); it.hasNext(); ++count)
             it.next();
         return count;
     };
+    copyPolledFiles(folder.folder());
     EXPECT_EQ(copies(), 3);
     RenameTransFiles(folder.folder() + "/R410.TRN", 3);
     EXPECT_EQ(copies(), 2);
+    for (const char *name : {"r7300.trn", "r7300.001"}) folder.write(name, "put back and imported again");
+    copyPolledFiles(folder.folder());
+    RenameTransFiles(folder.folder() + "/r7300.trn", 1);
+    EXPECT_EQ(copies(), 3);
     settings.remove(SettingName::BackupFolder);
     const auto content = [&](const char *name) {
         QFile file(folder.folder() + '/' + name);
