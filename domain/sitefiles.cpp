@@ -119,9 +119,12 @@ void SiteFiles::renumberRecords(const std::function<bool(const Mention &)> &isMe
 
 // ---- Renumbering ----
 
+void SiteFiles::holdCardUpdates() {
+    m_building = std::make_unique<FileLock>(cardUpdateBuild(m_folder));
+}
+
 /// The old file goes last, so that no kill loses its lines. What a deleted site has left is overwritten.
 void SiteFiles::moveCardUpdate(const QString &siteId, const QString &newId) {
-    m_building = std::make_unique<FileLock>(cardUpdateBuild(m_folder));
     const QString waiting = cardUpdatePath(m_folder, siteId), moved = cardUpdatePath(m_folder, newId);
     if (fileExists(cardResendMark(waiting))) replaceOwnersFile(cardResendMark(moved), {});
     if (!fileExists(waiting) && !fileExists(moved)) return;

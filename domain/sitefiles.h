@@ -28,6 +28,9 @@ public:
 
     bool haveRecordsOf(const QString &siteId) const;  // that wait for their import
 
+    /// Keeps others from building card updates. Before a site is renumbered, and before the transaction: a
+    /// build takes the two locks in this order.
+    void holdCardUpdates();
     // Renumbering belongs inside the transaction that renumbers the records, right before its commit. It is
     // taken back unless keep() follows the commit.
     void renumberSite(const QString &siteId, const QString &newId);
@@ -43,7 +46,7 @@ private:
     void renumberRecords(const std::function<bool(const Mention &)> &isMeant, const QString &number);
 
     const QString m_folder;
-    std::unique_ptr<FileLock> m_building;  // keeps others from building card updates
+    std::unique_ptr<FileLock> m_building;
     std::vector<std::unique_ptr<Changed>> m_changed;
     std::vector<PolledCopy> m_copies;
     QString m_formerId, m_newId;  // of a renumbered site

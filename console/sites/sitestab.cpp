@@ -256,6 +256,7 @@ bool SitesTab::store() {
     if (isAdded) source().rows()["System"] = QString::number(SystemCode::R410);
 
     SiteFiles files(gDBFolder);
+    if (!isAdded && id != before) files.holdCardUpdates();
     Transaction saving(context().workspace);
     if (isAdded) {
         addSiteSettings(db(), id);
