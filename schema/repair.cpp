@@ -9,19 +9,13 @@
 namespace schema {
 
 namespace {
-/// What the programs can't work without: the settings, the site of other fuelings, and lists that nobody can
-/// enter again.
-const char *const neededRows[] = {"SystemSettings", "Site",        "CardDefaults",
-                                  "CannedControl",  "SystemTypes", "Properties"};
-
+/// Its rows are those that the programs can't work without and that nobody can enter again: the settings, the
+/// site of other fuelings, and the lists of codes.
 Database makeNew(Workspace &workspace, const QString &folder, int version) {
     const QString path = joinPath(folder, QString::number(version));
     compactDatabase(moduleFolder(reinterpret_cast<const void *>(&repairMainDatabase)) + "hfwtmplt.dat", path);
     Database db = workspace.open(path);
     Migration(workspace, db).run(4, version);
-    for (const QString &table : Schema(db).tables())
-        if (std::find(std::begin(neededRows), std::end(neededRows), table) == std::end(neededRows))
-            db.execute("DELETE FROM " + quotedName(table));
     return db;
 }
 

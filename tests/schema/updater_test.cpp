@@ -293,8 +293,9 @@ TEST_F(UpdaterTest, ARepairBringsBackTheRowsThatTheProgramsNeed) {
         blankPage(value("SELECT rootpage FROM sqlite_schema WHERE name = '" + QString(table) + "'").toInt());
     EXPECT_TRUE(updater->RepairSuccessful(folder.path(name)));
     EXPECT_EQ(value(rows), before);
-    EXPECT_EQ(value("SELECT count(*) FROM Products"), 0) << "the operator's own list";
-    EXPECT_TRUE(updater->ErrorText.contains("\nProducts: 32 of 32 records are lost.\n"));
+    EXPECT_EQ(value("SELECT count(*) FROM Products"), 32) << "no import works without them";
+    EXPECT_TRUE(
+        updater->ErrorText.contains("\nProducts: 32 of 32 records are lost. Those of a new database"));
     EXPECT_TRUE(updater->ErrorText.contains("Site: 1 of 1 records are lost. Those of a new database"));
 }
 
