@@ -3,7 +3,7 @@
 # makes a data folder and starts the console there.
 set -euo pipefail
 scratch=$(mktemp -d)
-trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$scratch"' EXIT
+trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$scratch"' EXIT
 cmake --install "$1" --prefix "$scratch/a prefix" >/dev/null
 cd "$scratch/a prefix"
 
