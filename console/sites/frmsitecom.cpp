@@ -21,8 +21,6 @@ frmSiteCom::frmSiteCom(const Database &db, const Site &site, int systemType, QWi
       m_siteId(site.id),
       m_isR410(systemType == SystemCode::R410) {
     setContent(content());
-    // A wrong password holds the operator here even when he clicks Cancel, but not when he presses Esc.
-    findChild<QWidget *>("cmdCancel")->setProperty("skipsChecks", false);
     fields().letEnterPressOK();
     fields().setOrder({"CboBaud", "CboStop", "CboLength", "CboParity", "CboTimeout", "cmdOK", "cmdCancel",
                        "CmdApply", "CboPort", "txtLogInName", "txtPass1", "txtPass2", "txtPhone",
@@ -73,7 +71,7 @@ LayoutItem frmSiteCom::content() {
         }),
         buttons({
             okButton("cmdOK", text(Text::OK), [this] { ok(); }),
-            cancelButton("cmdCancel", text(Text::Cancel)),
+            cancelButton("cmdCancel", text(Text::Cancel)).holdsClicks(),  // where the password is wrong
             button("CmdApply", text(Text::Apply), [this] { SaveForm(); }).disabled().to(m_apply),
         }),
     });

@@ -186,8 +186,7 @@ void Grid::showCurrentRow() {
 /// Once, and not before the operator looks at the rows.
 void Grid::tellFailure() {
     whenIdle(this, [this] {
-        const std::optional<Error> failure =
-            m_source.failure();  // the question may end with the rows read again
+        const std::optional<Error> failure = m_source.failure();  // a copy: a repair reads the rows again
         if (!isVisible() || !failure || std::exchange(m_toldFailure, failure->text()) == failure->text())
             return;
         showError(*failure);

@@ -65,7 +65,7 @@ public:
 private:
     QWidget *widget(const LayoutItem &item) {
         QWidget *widget = item.control.widget;
-        if (item.free) widget->setProperty("skipsChecks", true);
+        if (item.free && item.clicksAreFree) widget->setProperty("skipsChecks", true);
         if (item.kind == LayoutItem::Button)
             m_fields.add(qobject_cast<QAbstractButton *>(widget), item.pressed, item.free);
         else if (auto *tabs = qobject_cast<QTabWidget *>(widget))
@@ -257,6 +257,11 @@ LayoutItem &LayoutItem::optional() {
 
 LayoutItem &LayoutItem::skipsChecks() {
     free = true;
+    return *this;
+}
+
+LayoutItem &LayoutItem::holdsClicks() {
+    clicksAreFree = false;
     return *this;
 }
 

@@ -72,6 +72,7 @@ public:
     LayoutItem &readOnly();
     LayoutItem &optional();     // a date that can be Null
     LayoutItem &skipsChecks();  // a button or box that works whatever a field's check says
+    LayoutItem &holdsClicks();  // only Esc skips them then, and no click
 
     // What layOut() works with.
     enum Kind { Control, Button, Column, Row, Buttons };
@@ -82,6 +83,7 @@ public:
     QString title;      // as a page of tabs
     std::function<void()> pressed;
     bool free = false;  // of checks
+    bool clicksAreFree = true;
 };
 
 template <class T>
