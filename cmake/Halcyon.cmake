@@ -56,7 +56,7 @@ endfunction()
 # for some seconds. It is built by clang, which brings the fuzzer, from the sources that it names.
 function(halcyon_fuzz name)
   cmake_parse_arguments(arg "" "SAMPLES" "SOURCES" ${ARGN})
-  find_program(CLANG NAMES clang++-16 clang++ REQUIRED)
+  find_program(CLANG NAMES clang++-19 clang++ REQUIRED)
   set(flags -std=c++20 -g -O1 -fPIC -fsanitize=fuzzer,address,undefined -fno-sanitize-recover=undefined)
   set(folder ${CMAKE_CURRENT_BINARY_DIR}/${name})
   set(objects "")
