@@ -1,3 +1,19 @@
+# halcyon_version() makes the header that tells the version. The last number is the build: how many commits it
+# has, or 0 without a history.
+function(halcyon_version)
+  set(git git --git-dir=${CMAKE_SOURCE_DIR}/.git)
+  execute_process(COMMAND ${git} rev-list --count HEAD OUTPUT_VARIABLE build OUTPUT_STRIP_TRAILING_WHITESPACE ERROR_QUIET)
+  execute_process(COMMAND ${git} rev-parse --git-path logs/HEAD OUTPUT_VARIABLE log OUTPUT_STRIP_TRAILING_WHITESPACE ERROR_QUIET)
+  if(EXISTS "${log}")
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${log})  # grows with each commit
+  endif()
+  if(NOT build)
+    set(build 0)
+  endif()
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/version.h CONTENT
+    "#pragma once\n#define HALCYON_VERSION \"${PROJECT_VERSION}.${build}\"\n")
+endfunction()
+
 # halcyon_texts() makes a header of each string table in data/texts/; platform/system/texts.h tells how.
 function(halcyon_texts)
   file(GLOB tables CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/data/texts/*/*.txt)

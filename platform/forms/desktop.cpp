@@ -4,6 +4,7 @@
 #include "operation.h"
 #include "platform/system/settings.h"
 #include "texts/shared/entries.h"
+#include "version.h"
 
 #include <fcntl.h>
 #include <unistd.h>

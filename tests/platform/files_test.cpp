@@ -4,6 +4,7 @@
 #include "platform/system/filelock.h"
 #include "platform/system/years.h"
 #include "scratch.h"
+#include "version.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,7 @@
 #include "console/shell/about.h"
 #include "console/shell/programfiles.h"
 #include "console/shell/splash.h"
+#include "version.h"
 #include "workplace.h"
 
 #include <QCoreApplication>
