@@ -22,8 +22,9 @@ function(halcyon_launcher command program name comment)
   install(PROGRAMS ${staged} DESTINATION bin)
   install(CODE "
     cmake_path(ABSOLUTE_PATH CMAKE_INSTALL_PREFIX NORMALIZE)
-    configure_file([[${staged}.desktop.in]]
-                   \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/share/applications/${command}.desktop\" @ONLY)")
+    set(entry \${CMAKE_INSTALL_PREFIX}/share/applications/${command}.desktop)
+    configure_file([[${staged}.desktop.in]] \"\$ENV{DESTDIR}\${entry}\" @ONLY)
+    list(APPEND CMAKE_INSTALL_MANIFEST_FILES \${entry})")
 endfunction()
 
 halcyon_launcher(halcyon HFW "Halcyon" "Keep the fleet's sites, accounts, cards and fuel")

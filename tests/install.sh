@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # install.sh BUILD: an installed copy has every library and file that its programs need, and its command
-# makes a data folder and starts the console there.
+# makes a data folder and starts the console there. What the install manifest lists is all of it.
 set -euo pipefail
 scratch=$(mktemp -d)
 trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$scratch"' EXIT
@@ -16,3 +16,6 @@ until [ -e "$scratch/Halcyon/HFWErr.mdb" ]; do
     kill -0 $!
     sleep 0.1
 done
+
+xargs -d '\n' rm <"$1/install_manifest.txt"
+[ -z "$(find . -type f)" ]
