@@ -7,6 +7,7 @@
 
 #include <sys/stat.h>
 #include <cstdio>
+#include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QDir>
 
@@ -29,15 +30,15 @@ static void makeDatabases(const QString &folder, const QString &name) {
     if (!fileExists(events)) compactDatabase(programFolder() + "ppstmplt.dat", events);
 }
 
-/// newfolder FOLDER: makes a data folder with new databases, unless it has been in use, and lets the
-/// programs use it from now on.
 int main(int argc, char *argv[]) {
     QCoreApplication application(argc, argv);
-    if (argc != 2) {
-        std::fprintf(stderr, "usage: %s FOLDER\n", argv[0]);
-        return 2;
-    }
-    const QString folder = QDir(QFile::decodeName(argv[1])).absolutePath();
+    QCommandLineParser parser;
+    parser.setApplicationDescription("Makes a data folder with new databases, unless it has been in use.");
+    parser.addHelpOption();
+    parser.addPositionalArgument("folder", "Where the programs are to keep their data from now on.");
+    parser.process(application);
+    if (parser.positionalArguments().size() != 1) parser.showHelp(2);
+    const QString folder = QDir(parser.positionalArguments().first()).absolutePath();
     const QString name = QStringLiteral("HFW.mdb");
     try {
         if (const QString fault = faultOfPath(folder);
@@ -46,7 +47,7 @@ int main(int argc, char *argv[]) {
         QDir().mkpath(folder);
         if (!hasBeenInUse(folder)) {
             makeDatabases(folder, name);
-            std::printf("Made a new main database in %s\n", argv[1]);
+            std::printf("Made a new main database in %s\n", qPrintable(folder));
         }
         Settings database(SettingsKey::Database);
         const auto stored = database.find(SettingName::DatabaseFolder);
