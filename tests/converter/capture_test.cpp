@@ -103,6 +103,10 @@ TEST(CaptureImport, TellsAnIncompleteFuellingFromAnotherOfItsNumber) {
             EXPECT_EQ(import(db, poll("77", quantity)).errText, "");
             EXPECT_EQ(db.row("SELECT count(*) FROM TransIncomplete"), waiting) << change << isArchived;
         }
+
+    const FleetDatabase db;
+    for (const char *quantity : {"12500", "20000"}) import(db, poll("77", quantity));
+    EXPECT_EQ(db.row("SELECT Qty FROM TransIncomplete"), "12.5\n20");
 }
 
 TEST(CaptureImport, LeavesAWaitingFuellingToTheImportOfIncompleteOnes) {

@@ -94,6 +94,13 @@ TEST_F(CardUpdateFiles, FollowsTheStateOfAccounts) {
     EXPECT_EQ(db.row("SELECT Qul2Acct, DelType FROM Account ORDER BY AcctNum"), "0100|\n0200|99\n|\n|");
 
     db.write("CU007", "");
+    flag("3001");
+    EXPECT_EQ(build(), 0);
+    EXPECT_EQ(outline(), "C3001:10") << "the lock that was sent holds on";
+    EXPECT_EQ(build("7"), 0);
+    EXPECT_TRUE(outline().endsWith("A3001:10 A3002:10 A3003:10")) << qPrintable(outline());
+
+    db.write("CU007", "");
     sql("UPDATE SystemSettings SET UpdateAnyModifiedCard = TRUE");
     sql("UPDATE Account SET DelType = 2, NoQul2Status = 0 WHERE AcctNum = '100300'");
     EXPECT_EQ(build(), 0);

@@ -129,9 +129,11 @@ TEST(GaugeImport, TakesADeliveryThatIsPolledAfterItsDayWasArchived) {
     db.archive("SiteTankDeliveries");
     Schema(db.open()).setProperty("LastArchiveDate", QDate(2026, 3, 13));
     const QByteArray late = QByteArray(delivery).replace("2603120830", "2603121030");
-    EXPECT_EQ(import(db, block(delivery + late)).errText, "");
-    EXPECT_EQ(db.row("SELECT DeliveryDate FROM SiteTankDeliveries"), "2026-03-12 10:30:00");
-    EXPECT_EQ(db.row(lastSummary), "3|2|0|0|1|1");
+    const QByteArray nextDay = QByteArray(delivery).replace("260312", "260313");
+    EXPECT_EQ(import(db, block(delivery + late + nextDay)).errText, "");
+    EXPECT_EQ(db.row("SELECT DeliveryDate FROM SiteTankDeliveries"),
+              "2026-03-12 10:30:00\n2026-03-13 08:30:00");
+    EXPECT_EQ(db.row(lastSummary), "3|3|0|0|2|1");
 }
 
 TEST(GaugeImport, StoresAManifoldGroupForItsMaster) {

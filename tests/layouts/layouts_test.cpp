@@ -260,9 +260,10 @@ TEST(Layouts, ListsCountWhatTheyAreOf) {
         {"Import Summary", "Total, 2 imports|63|54|1|0|4|3|1|0"},
         {"Tank Deliveries", "Grand total, 6 deliveries|6,075.00|6,001.50|0.00"},
         {"Tank Inventory", "33 readings"},
+        {"Tank Inventory", "01/05/2026  06:00|5,557.80|5,517.80|4,442.20|53.06|0.25|2.10|48.5|Yes"},
     };
-    for (const auto &[layout, total] : cases)
-        EXPECT_TRUE(report('c' + layout).contains(total)) << qPrintable(layout);
+    for (const auto &[layout, line] : cases)
+        EXPECT_TRUE(report('c' + layout).contains(line)) << qPrintable(layout);
 }
 
 TEST(Layouts, RangesTakeKeysAndPatterns) {

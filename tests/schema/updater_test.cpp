@@ -262,7 +262,8 @@ TEST_F(UpdaterTest, ARepairedDatabaseHasAllThatItsVersionHas) {
     const struct {
         int systemMode;  // 0 stops at version 4
         const char *lost;
-    } cases[] = {{0, "TABLE \"Properties\""},
+    } cases[] = {{0, "TABLE \"Site\""},
+                 {0, "TABLE \"Properties\""},
                  {4, "TABLE \"Properties\""},
                  {4, "TABLE \"Site\""},
                  {4, "INDEX \"Transactions.PrimaryKey\""},
@@ -278,8 +279,8 @@ TEST_F(UpdaterTest, ARepairedDatabaseHasAllThatItsVersionHas) {
         EXPECT_TRUE(updater->RepairSuccessful(folder.path(name))) << lost;
         EXPECT_EQ(value(items), before) << lost;
         EXPECT_EQ(value("SELECT Days2SaveTrans FROM SystemSettings"), 99) << lost;
-        EXPECT_EQ(go(), 0) << lost << qPrintable(updater->ErrorText);
-        EXPECT_EQ(version(), 10);
+        EXPECT_EQ(go(systemMode), 0) << lost << qPrintable(updater->ErrorText);
+        EXPECT_EQ(version(), systemMode ? 10 : 4);
     }
 }
 

@@ -106,6 +106,7 @@ TEST_F(Maintenance, SetsTheBackupAsideOnceADatabaseHasLostWhatItHolds) {
         EXPECT_EQ(siteIn(aside + "/HFW.mdb"), before) << name;
         EXPECT_EQ(QDir(aside).entryList(QDir::Files).size(), 3) << name;
     }
+    EXPECT_FALSE(fileExists(archivePath(backup + "HFW.mdb"))) << "it is no part of the last backup";
 }
 
 TEST_F(Maintenance, KeepsOnceTheBackupThatHasWhatWentIntoALostOrDamagedArchive) {
