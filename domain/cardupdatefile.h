@@ -48,3 +48,14 @@ inline void dropCardUpdate(const QString &path) {
     QFile::remove(actualPath(path));
     QFile::remove(cardResendMark(path));
 }
+
+/// A line is "A" (add), "C" (change) or "D" (delete) and then these fields, each closed by "/". Here they are
+/// the letters by which controllers ask for them; "t" asks for 1 and 2. The line of an account has one more.
+inline constexpr QByteArrayView CardUpdateFields = "abcdghijklmnqrs12uvwxyz";
+
+/// The card or account that a line is about.
+inline QByteArray subjectOf(const QByteArray &line) {
+    constexpr int accountFlag = 6;
+    const qsizetype numberEnd = line.indexOf('/');
+    return line.mid(numberEnd + accountFlag, 1) + line.mid(1, numberEnd - 1).trimmed();
+}

@@ -1,7 +1,6 @@
 #include "cardqueue.h"
 
 #include "datafiles.h"
-#include "domain/cardupdatefile.h"
 #include "domain/protocol.h"
 #include "platform/system/error.h"
 #include "platform/system/wholefile.h"
@@ -10,20 +9,14 @@ namespace commserver {
 
 namespace {
 const QByteArray sendingOrder = "DAC";
-const QByteArray fieldLetters = "abcdghijklmnqrs12uvwxyz";  // of a record's pieces; "t" is 1 and 2
-constexpr int numberPiece = 0, flagsPiece = 1, pinPiece = 6;
-constexpr int accountFlag = 5;
+constexpr char flagsField = 'b', pinField = 'i';
 }  // namespace
-
-QByteArray CardRecord::subject() const {
-    return m_pieces.value(flagsPiece).mid(accountFlag, 1) + m_pieces[numberPiece].trimmed();
-}
 
 QByteArray CardRecord::forController(QByteArray letters) const {
     QByteArray text(1, letter());
     for (const char field : letters.replace("t", "12")) {
-        const qsizetype piece = fieldLetters.indexOf(field);
-        text += piece == flagsPiece && letter() == 'D' ? "11111111" : m_pieces.value(piece);
+        const qsizetype piece = CardUpdateFields.indexOf(field);
+        text += field == flagsField && letter() == 'D' ? "11111111" : m_pieces.value(piece);
         text += '/';
     }
     return text;
@@ -33,7 +26,8 @@ QByteArray CardRecord::forController(QByteArray letters) const {
 QString CardRecord::forLog() const {
     QByteArrayList pieces = m_pieces;
     for (qsizetype i = 0; i < pieces.size(); ++i)
-        if (i == pinPiece || (i > numberPiece && pieces.size() <= fieldLetters.size())) pieces[i].fill('*');
+        if (i == CardUpdateFields.indexOf(pinField) || (i > 0 && pieces.size() <= CardUpdateFields.size()))
+            pieces[i].fill('*');
     return fromAnsi(letter() + pieces.join('/'));
 }
 
@@ -66,7 +60,7 @@ const CardRecord *clsCardQueue::next() {
 }
 
 void clsCardQueue::confirm() {
-    m_confirmed[m_records[m_current].subject()] = m_current;
+    m_confirmed[subjectOf(m_records[m_current].line())] = m_current;
 }
 
 int clsCardQueue::writeBack() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "commserver/core/logs.h"
+#include "domain/cardupdatefile.h"
 
 #include <deque>
 #include <QByteArrayList>
@@ -16,7 +17,6 @@ public:
 
     const QByteArray &line() const { return m_line; }
     char letter() const { return m_line.front(); }       // A, C or D: add, change, delete
-    QByteArray subject() const;                          // the same for the records of one card or account
     QByteArray forController(QByteArray letters) const;  // with the fields that it asks for
     QString forLog() const;                              // without the PIN
 
@@ -41,7 +41,9 @@ public:
     int writeBack();
 
 private:
-    bool isDone(int index) const { return m_confirmed.value(m_records[index].subject(), -1) >= index; }
+    bool isDone(int index) const {
+        return m_confirmed.value(subjectOf(m_records[index].line()), -1) >= index;
+    }
 
     const QString m_path;
     Logs &m_logs;

@@ -1,6 +1,7 @@
 #include "updatelines.h"
 
 #include "converter/core/messages.h"
+#include "domain/cardupdatefile.h"
 #include "domain/controllers.h"
 #include "platform/system/files.h"
 #include "texts/converter/cards.h"
@@ -64,6 +65,7 @@ constexpr LineField fields[] = {
     {nullptr, "c.Discount", Number, 3, "000"},  // a card's line ends before it
 };
 constexpr size_t cardFields = std::size(fields) - 1;
+static_assert(cardFields == CardUpdateFields.size());
 constexpr qsizetype usualLength = 240;
 
 bool isDigits(QByteArrayView text) {
@@ -257,12 +259,6 @@ CardUpdate readCardUpdate(const Database &db, const SystemSettings &settings, bo
 
 QString isFlagged(const SystemSettings &settings) {
     return settings.UpdateAnyModifiedCard ? R"(("Update" OR Modified OR "New"))" : R"("Update")";
-}
-
-QByteArray subjectOf(const QByteArray &line) {
-    constexpr int accountFlag = 6;
-    const qsizetype numberEnd = line.indexOf('/');
-    return line.mid(numberEnd + accountFlag, 1) + line.mid(1, numberEnd - 1).trimmed();
 }
 
 }  // namespace converter

@@ -9,8 +9,7 @@ namespace converter {
 enum class CardLayout { Plain, Prompts, ChipKeys };
 std::optional<CardLayout> cardLayoutOf(const QString &systemCode);
 
-/// A line of the card update files, with the fields of all layouts: "A" (add), "C" (change) or "D" (delete),
-/// then the fields, each closed by "/".
+/// A line of the card update files, with the fields of all layouts.
 struct UpdateLine {
     qint64 row;  // of AccountCard, Card or CardDeleted
     QString acctNum;
@@ -38,8 +37,5 @@ CardUpdate readCardUpdate(const Database &db, const SystemSettings &settings, bo
 
 /// The condition for the flagged rows of Card or AccountCard.
 QString isFlagged(const SystemSettings &settings);
-
-/// The card or account that a line is about.
-QByteArray subjectOf(const QByteArray &line);
 
 }  // namespace converter
