@@ -22,8 +22,8 @@ public:
         double quantity = 0;  // bought since
     };
 
-    /// Since the last sound reading that differs from this one. Fuellings of the same minute don't count as
-    /// before each other, unless they have the same reading.
+    /// Since the last sound reading that differs from this one. Readings of the same minute don't count as
+    /// before each other, unless they are the same.
     std::optional<Stretch> stretchTo(const Reading &reading) const {
         const bool isOfThisMinute = reading.minute == m_minute && !m_now.endsAt(reading.odometer);
         return (isOfThisMinute ? m_beforeMinute : m_now).stretchTo(reading.odometer);
@@ -34,6 +34,7 @@ public:
         if (reading.minute != m_minute) m_beforeMinute = m_now;
         m_minute = reading.minute;
         m_now.add(reading);
+        if (!reading.sound) m_beforeMinute.add(reading);  // the next one has its fuel
     }
 
 private:
