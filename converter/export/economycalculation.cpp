@@ -122,15 +122,18 @@ void Calculation::store(qint64 id, const Result &result) {
 }
 
 /// Once the vehicle's next reading is known, so is whether the previous fuelling keeps its distance: one at
-/// the same reading takes it over.
+/// the same reading takes it over, and with it the question whether the economy fits.
 void Calculation::settle(const Reading &previous, const Reading &next, bool isNextDue) {
     const bool keepsDistance = previous.odometer != next.odometer;
     if (const auto waiting = m_waiting.find(previous.id); waiting != m_waiting.end()) {
-        if (!keepsDistance) waiting->second.economy = {.reason = waiting->second.economy.reason};
+        if (!keepsDistance) waiting->second.economy = {};
         store(previous.id, waiting->second);
         m_waiting.erase(waiting);
     } else if (!keepsDistance && isNextDue) {
-        m_db.execute("UPDATE Transactions SET MPG = NULL, MilesTraveled = 0 WHERE rowid = ?", previous.id);
+        m_db.execute(
+            "UPDATE Transactions SET MPG = NULL, MilesTraveled = 0, BadOd = BadOd AND ODReason IS NOT ?2,"
+            " ODReason = iif(ODReason = ?2, ?3, ODReason) WHERE rowid = ?1",
+            previous.id, UnfitEconomy, Calculated);
     }
 }
 

@@ -181,6 +181,29 @@ TEST_F(FuelEconomy, RecalculatesAPeriodAgainstTheCardsEstimate) {
     EXPECT_EQ(recalculate(), "/0/0 10.0/100/0 10.0/100/0 /200/5! 10.0/100/0");
 }
 
+TEST_F(FuelEconomy, FlagsNoUnfitEconomyOfAFuellingThatHandsItsDistanceOn) {
+    db.open().execute("UPDATE SystemSettings SET BadOd_EstMPG = TRUE");
+    db.open().execute("UPDATE Card SET EstMPG = 8, MPGRange = 2");
+    const QString start = fuelling(1, "10000", 50, "0, 0"), first = fuelling(2, "10400", 20),
+                  flagged = fuelling(2, "10400", 20, "1, 5"), second = fuelling(2, "10400", 30);
+    const std::tuple<const char *, QStringList, const char *> cases[] = {
+        {"together", {start, first, second}, "//0 /0/0 8.0/400/0"},
+        {"the second one later", {start, flagged, second}, "//0 /0/0 8.0/400/0"},
+        {"three",
+         {start, first, fuelling(2, "10400", 18), fuelling(2, "10400", 12)},
+         "//0 /0/0 /0/0 8.0/400/0"},
+        {"the last one doesn't fit either", {start, flagged, fuelling(2, "10400", 10)}, "//0 /0/0 /400/5!"},
+        {"lower than the last reading",
+         {start, fuelling(2, "900", 9, "1, 6"), fuelling(2, "900", 9)},
+         "//0 /0/6! /0/6!"},
+    };
+    for (const auto &[name, fuellings, expected] : cases) {
+        fill(fuellings.join(','));
+        EXPECT_EQ(calculate(), 0) << name;
+        EXPECT_EQ(results(), expected) << name;
+    }
+}
+
 TEST_F(FuelEconomy, CountsADistanceOnceWhereARecalculationOrTheArchiveEndsBetweenEqualReadings) {
     const QString start = fuelling(1, "1000", 9), first = fuelling(2, "1200", 10),
                   second = fuelling(3, "1200", 15), next = fuelling(4, "1300", 5);
