@@ -1,12 +1,17 @@
 #include "datafolder.h"
 
 #include "platform/database/schema.h"
+#include "platform/messages/programs.h"
 #include "platform/system/files.h"
 #include "settingskeys.h"
 #include "texts/domain/folder.h"
 
+#include <csignal>
+#include <QDeadlineTimer>
 #include <QDir>
+#include <QProcess>
 #include <QRegularExpression>
+#include <QThread>
 
 using namespace domain;
 
@@ -86,9 +91,22 @@ QString backupFolder() {
     return withHomeFolder(OwnPaths().full(Settings(SettingsKey::Database).text(SettingName::BackupFolder)));
 }
 
+bool folderAnswers(const QString &folder) {
+    if (folder.isEmpty()) return true;
+    qint64 process = 0;
+    QProcess::startDetached("test", {"-d", folder}, {}, &process);
+    for (const QDeadlineTimer patience(5000); isRunning(process); QThread::msleep(1)) {
+        if (!patience.hasExpired()) continue;
+        kill(pid_t(process), SIGKILL);  // nobody waits for its end, which may never come
+        return false;
+    }
+    return true;
+}
+
 bool holdsBackups(const QString &folder, const QString &backupFolder) {
+    if (backupFolder.isEmpty() || !folderAnswers(backupFolder)) return false;
     const QString own = QDir(folder).canonicalPath(), backups = QDir(backupFolder).canonicalPath();
-    if (backupFolder.isEmpty() || own.isEmpty()) return false;
+    if (own.isEmpty()) return false;
     const QFileInfo place(own);
     return own == backups || (place.path() == backups && place.fileName().startsWith(SetAside));
 }

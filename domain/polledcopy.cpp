@@ -21,12 +21,13 @@ QString folderOfCopies(const QString &backupFolder, const QString &dataFolder) {
 }
 }  // namespace
 
-PolledCopy::PolledCopy(const QString &file) : m_file(file), m_path(pathFor(file)) {}
+PolledCopy::PolledCopy(const QString &file, bool answers)
+    : m_file(file), m_answers(answers), m_path(pathFor(file)) {}
 
-QString PolledCopy::pathFor(const QString &file) {
+QString PolledCopy::pathFor(const QString &file) const {
     const QFileInfo polled(actualPath(file));
     const QString folder = backupFolder();
-    if (folder.isEmpty() || !polled.isFile()) return {};
+    if (folder.isEmpty() || !m_answers || !polled.isFile()) return {};
     const QDir copies(folderOfCopies(folder, polled.path()));
     const QByteArray sum = QCryptographicHash::hash(readWholeFile(file), QCryptographicHash::Md5);
     const QString name = polled.completeBaseName() + " %1 " + sum.toHex().left(8);
@@ -36,6 +37,7 @@ QString PolledCopy::pathFor(const QString &file) {
 }
 
 void PolledCopy::renew() const {
+    if (!m_answers) throw Error(ErrorNumber::PathNotFound, "No answer from " + backupFolder());
     const QString path = pathFor(m_file);
     if (path.isEmpty() || QFileInfo::exists(path)) return;
     const QString folder = QFileInfo(path).path();
@@ -55,6 +57,6 @@ void copyPolledFiles(const QString &databaseFolder) {
         const FileLock lock(joinPath(databaseFolder, name));  // which polls and imports take too
         const QString kept = QFileInfo(name).completeBaseName() + ".[0-9][0-9][0-9]";
         for (const QFileInfo &file : QDir(databaseFolder).entryInfoList({name, kept}, QDir::Files))
-            PolledCopy(file.filePath()).renew();
+            PolledCopy(file.filePath(), true).renew();
     }
 }

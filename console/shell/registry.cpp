@@ -38,7 +38,8 @@ bool RegistryInfo::SaveRegistryInfo() const {
             setDatabaseFolder(AssignTheDBPath);
             database.set(SettingName::DatabaseName, AssignDefaltDBName);
         }
-        database.set(SettingName::BackupFolder, OwnPaths().stored(AssignBackupPath));
+        if (AssignBackupPath != backupFolder())  // one that is kept may hang whoever touches it
+            database.set(SettingName::BackupFolder, OwnPaths().stored(AssignBackupPath));
         database.set("BackFreq", AssignBkpFrequency);
         database.set("BackOver", AssignReqPrompt ? 1 : 0);
         saveLastTimeBackup();

@@ -21,7 +21,9 @@ QString actualPath(const QString &path) {
     const QFileInfo file(path);
     if (file.exists() || file.path() == path) return path;
     const QString folder = actualPath(file.path());
-    for (const QString &name : QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
+    // With QDir::System it follows no link, which may lead to a network drive that hangs.
+    constexpr auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    for (const QString &name : QDir(folder).entryList(all))
         if (name.compare(file.fileName(), Qt::CaseInsensitive) == 0) return joinPath(folder, name);
     return folder == file.path() ? path : joinPath(folder, file.fileName());
 }

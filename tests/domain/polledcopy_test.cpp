@@ -1,5 +1,6 @@
 #include "domain/polledcopy.h"
 #include "domain/settingskeys.h"
+#include "platform/system/error.h"
 #include "platform/system/settings.h"
 #include "platform/system/wholefile.h"
 
@@ -68,4 +69,16 @@ TEST_F(PolledCopies, AreCompletedOnceThereIsABackupFolder) {
     putBack.setFileTime(QDateTime::currentDateTime().addDays(1), QFile::FileModificationTime);
     copyPolledFiles(at("data"));
     EXPECT_EQ(copies(), "1 2 ");
+}
+
+TEST_F(PolledCopies, WaitForTheNextBackupWhereTheirFolderHangs) {
+    replaceWholeFile(at("test"), "#!/bin/sh\nexec sleep 60\n");  // in place of the program that touches it
+    QFile::setPermissions(at("test"), QFile::ReadOwner | QFile::ExeOwner);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", QFile::encodeName(root.path()) + ':' + path);
+    EXPECT_THROW(poll("data/r410.trn", "1"), Error);
+    qputenv("PATH", path);
+    EXPECT_EQ(copies(), "");
+    copyPolledFiles(at("data"));
+    EXPECT_EQ(copies(), "1 ");
 }
