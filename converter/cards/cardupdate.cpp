@@ -213,10 +213,14 @@ void CardUpdateBuilder::clearFlags(bool keepsDeletions) {
 
 ImportResult CreateCardUpdate(const ImportJob &job, const QString &SiteID, Progress &progress) {
     const QStringList marks = SiteID.isEmpty() ? cardResendMarksIn(job.TxtFilePath) : QStringList();
+    QString waiting;  // the sites that get only what has changed
     for (const QString &mark : marks) {
-        const ImportResult resend = CreateCardUpdate(job, mark.mid(2, 3), progress);
+        const QString site = mark.mid(2, 3);
+        const ImportResult resend = CreateCardUpdate(job, site, progress);
         if (!resend.errNumber)
             QFile::remove(joinPath(job.TxtFilePath, mark));
+        else if (resend.errNumber == Text::MissingSysAcct.number)
+            waiting += '\n' + text(Text::ResendWaits).arg(site, resend.errText);
         else if (resend.errNumber != Text::SitesPassedOver.number)
             return resend;
     }
@@ -225,7 +229,10 @@ ImportResult CreateCardUpdate(const ImportJob &job, const QString &SiteID, Progr
                              : "Cards to Re-sending File creation started");
     CardUpdateBuilder builder(job, SiteID, progress);
     try {
-        return builder.run();
+        const ImportResult result = builder.run();
+        if (waiting.isEmpty()) return result;
+        const QString passedOver = result.errText.mid(text(Text::SitesPassedOver).size());
+        return failed(failure(Text::SitesPassedOver, waiting + passedOver));
     } catch (const Error &error) {
         const bool isCancel = error.number() == Text::Cancelled.number;
         if (const auto *explained = dynamic_cast<const UpdateError *>(&error))

@@ -132,9 +132,20 @@ TEST_F(CardUpdateFiles, AfterACardRestoreASiteGetsEveryCard) {
     QDir(db.folder()).mkdir("CU007");
     EXPECT_NE(build(), 0);
     QDir(db.folder()).rmdir("CU007");
+
+    sql("UPDATE Account SET Qul2Acct = NULL WHERE AcctNum = '100300'");
+    sql("UPDATE Site SET System = '9' WHERE SiteId = '021'");
+    EXPECT_EQ(build(), Transmute::SitesPassedOver);
+    EXPECT_TRUE(result.errText.contains("100300 - account") && result.errText.contains("\nSite 021"))
+        << result.errText.toStdString();
+    EXPECT_EQ(outline(), "C1001:00");
+
+    sql("UPDATE Account SET Qul2Acct = '0200' WHERE AcctNum = '100300'");
+    sql("UPDATE Site SET System = '3' WHERE SiteId = '021'");
+    flag("1002");
     EXPECT_EQ(build(), 0);
-    EXPECT_EQ(outline(), "A0100:00 A0200:00 A1001:00 A1002:00 C1001:00");
-    EXPECT_EQ(outline("012"), "C1001:00");
+    EXPECT_EQ(outline(), "A0100:00 A0200:00 A1001:00 A1002:00 C1002:00");
+    EXPECT_EQ(outline("012"), "C1001:00 C1002:00");
     EXPECT_EQ(cardResendMarksIn(db.folder()), QStringList());
 }
 
