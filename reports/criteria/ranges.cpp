@@ -45,8 +45,8 @@ std::vector<ListEntry> RangeKind::entries(const Database &db, const QString &car
 }
 
 bool RangeKind::takesKey(QChar typed, const QString &entry) const {
-    const bool isOfKeys =
-        typed.unicode() < 128 && (hasLetters ? typed.isLetterOrNumber() || typed == ' ' : typed.isDigit());
+    static const QRegularExpression ofAccounts(Keys::AlphaNum), ofOthers(Keys::Digits);
+    const bool isOfKeys = (hasLetters ? ofAccounts : ofOthers).match(typed).hasMatch();
     return (isOfKeys || typed == '*') && entry.section(',', 0, 0).size() < longestKey;
 }
 
@@ -60,7 +60,7 @@ QString RangeKind::objection(const QString &bound) const {
 QString boundOf(const QString &entry, const std::vector<ListEntry> &entries) {
     for (const auto &[shown, key] : entries)
         if (entry == shown || entry == key) return key.toString();
-    static const QRegularExpression restOfName(",( .*)?$");  // of an entry that was edited
+    static const QRegularExpression restOfName(",( ?|  .*)$");  // of an entry that was edited
     return QString(entry).remove(restOfName).trimmed();
 }
 

@@ -148,7 +148,7 @@ TEST_F(Criteria, ListsOfferTheCardsOfTheFilterAndGiveTheirKeys) {
     }
 }
 
-TEST_F(Criteria, AnAccountNumberMayHoldAComma) {
+TEST_F(Criteria, ATypedAccountKeepsAllItsCharacters) {
     db.execute("INSERT INTO Account (AcctNum, Name) VALUES ('M', 'Motor pool'), ('M,1', 'Mowers, small')");
     const auto pick = [&] {
         control("CmbFrom").setCurrentIndex(1);
@@ -156,6 +156,13 @@ TEST_F(Criteria, AnAccountNumberMayHoldAComma) {
     };
     EXPECT_EQ(prompt("01", "A", {}, pick), ";C;V;M,1;M,1");
     EXPECT_EQ(prompt("01", "A", ";C;V;M,1;M,2"), ";C;V;M,1;M,2");
+    const auto type = [&] {
+        for (const char *box : {"CmbFrom", "CmbTo"}) {
+            control(box).lineEdit()->selectAll();
+            QTest::keyClicks(&control(box), "PW-12/B, a.@;*");
+        }
+    };
+    EXPECT_EQ(prompt("01", "A", {}, type), ";C;V;PW-12/B, a.@*;PW-12/B, a.@*");
 }
 
 TEST_F(Criteria, OkChecksEveryBox) {
