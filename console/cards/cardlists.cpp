@@ -102,10 +102,14 @@ std::optional<QString> AccountList::account() const {
 }
 
 void AccountList::setAccount(const std::optional<QString> &account) {
-    fill(account, false);
+    list(account, false);
 }
 
-void AccountList::fill(const std::optional<QString> &account, bool wholly) {
+void AccountList::fill() {
+    if (!m_isWhole) list(account(), true);
+}
+
+void AccountList::list(const std::optional<QString> &account, bool wholly) {
     m_isWhole = wholly;
     clear();
     addItem("All Accounts");
@@ -117,16 +121,6 @@ void AccountList::fill(const std::optional<QString> &account, bool wholly) {
             addItem(row[0].toString() + ",        " + row[1].toString(), row[0].toString());
     });
     setCurrentIndex(account ? std::max(findData(*account), 0) : 0);
-}
-
-void AccountList::showPopup() {
-    if (!m_isWhole) fill(account(), true);
-    DropDown::showPopup();
-}
-
-void AccountList::keyPressEvent(QKeyEvent *event) {
-    if (!m_isWhole) fill(account(), true);
-    DropDown::keyPressEvent(event);
 }
 
 }  // namespace console

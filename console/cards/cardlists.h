@@ -46,14 +46,12 @@ public:
     /// Shows an account as it is stored now; all accounts where it is gone.
     void setAccount(const std::optional<QString> &account);
 
-    void showPopup() override;
-
 protected:
-    void keyPressEvent(QKeyEvent *event) override;
+    void fill() override;
     void wheelEvent(QWheelEvent *event) override { event->ignore(); }
 
 private:
-    void fill(const std::optional<QString> &account, bool wholly);
+    void list(const std::optional<QString> &account, bool wholly);
 
     Database m_db;
     bool m_isWhole = false;

@@ -3,8 +3,6 @@
 #include "console/editor/twutility.h"
 #include "platform/forms/controls.h"
 
-#include <QElapsedTimer>
-
 namespace console {
 
 /// Offers the sites or cards that a transaction can have. There may be very many, so it holds only the
@@ -17,22 +15,12 @@ public:
     QString key() const { return currentData().toString(); }
     void setKey(const QString &key, const QString &name = {});
 
-    void showPopup() override;
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override;
-    void focusInEvent(QFocusEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
-
 private:
-    void fill();
-    void seek(const QString &typed);
+    void fill() override;
 
     const TWUtility m_utility;
     const TWUtility::Offer m_offer;
     bool m_isFilled = false;
-    QString m_typed;  // the beginning of the key that is sought
-    QElapsedTimer m_lastKey;
 };
 
 }  // namespace console

@@ -37,14 +37,20 @@ TransactionCards TransactionsTab::shownCards() const {
 
 void TransactionsTab::followFirstCard() {
     TransactionCards cards = m_beforeFirstCard;
-    cards.card1 = m_card1->key();
-    cards.firstChosen(db());
+    if (cards.card1 != m_card1->key()) {
+        cards.card1 = m_card1->key();
+        cards.firstChosen(db());
+    }
     showCards(cards);
+    m_beforeSecondCard = cards;
 }
 
 void TransactionsTab::followSecondCard() {
-    TransactionCards cards = shownCards();
-    cards.secondChosen(db(), fields().isEdited(m_card1));
+    TransactionCards cards = m_beforeSecondCard;
+    if (cards.card2 != m_card2->key()) {
+        cards.card2 = m_card2->key();
+        cards.secondChosen(db(), m_card1->key() != stored("Card1").toString());
+    }
     showCards(cards);
     m_beforeFirstCard = cards;
 }

@@ -249,7 +249,7 @@ void TransactionsTab::transUpdateControls() {
     m_site->setKey(site.toString(), db().value("SELECT Name FROM Site WHERE SiteId = ?", site).toString());
     m_card1->setKey(stored("Card1").toString());
     m_card2->setKey(stored("Card2").toString());
-    m_beforeFirstCard = shownCards();
+    m_beforeFirstCard = m_beforeSecondCard = shownCards();
 
     const QTime now = QTime::currentTime();
     m_date->setValue(stored("Date"));

@@ -63,7 +63,7 @@ private:
 
     TransactionMode m_mode = TransactionMode::Browsing;
     bool m_takesSecondCard = true;
-    TransactionCards m_beforeFirstCard;  // each choice of a first card starts from this
+    TransactionCards m_beforeFirstCard, m_beforeSecondCard;  // each choice of the card starts from this
 
     KeyList *m_site, *m_card1, *m_card2;
     DateField *m_date, *m_time;

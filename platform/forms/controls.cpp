@@ -10,6 +10,7 @@
 #include <QPlainTextEdit>
 #include <QProxyStyle>
 #include <QRegularExpression>
+#include <QToolTip>
 
 TextField::TextField(int limit, QWidget *parent) : QLineEdit(parent), m_limit(limit) {
     setAcceptDrops(false);
@@ -212,7 +213,10 @@ bool DropDown::select(const Value &data) {
 }
 
 void DropDown::showPopup() {
+    fill();
     m_before = currentIndex();
+    m_typed.clear();
+    view()->installEventFilter(this);
     if (count() > maxVisibleItems() && !std::exchange(m_scrollsWithBar, true)) scrollWithBar();
     QComboBox::showPopup();
 }
@@ -225,14 +229,70 @@ void DropDown::scrollWithBar() {
     view()->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
 }
 
+bool DropDown::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() == QEvent::KeyPress && seek(*static_cast<QKeyEvent *>(event))) return true;
+    return QComboBox::eventFilter(watched, event);
+}
+
 void DropDown::keyPressEvent(QKeyEvent *event) {
+    const bool isModifier = event->key() >= Qt::Key_Shift && event->key() <= Qt::Key_Alt;
+    if (!isModifier) fill();
+    if (currentIndex() != m_before) m_typed.clear();  // the program has chosen meanwhile
     m_before = currentIndex();
-    QComboBox::keyPressEvent(event);
+    if (!seek(*event)) QComboBox::keyPressEvent(event);
+}
+
+/// Whether the key belongs to a search. Qt's own forgets the keys within half a second, and takes "1111" for
+/// the fourth entry with a 1.
+bool DropDown::seek(const QKeyEvent &key) {
+    constexpr int patience = 2000;  // milliseconds
+    const QString typed = key.text();
+    const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+    if (key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown) m_typed.clear();  // among them the arrows
+    if (isEditable() || isCommand || typed.isEmpty() || !typed.front().isPrint()) return false;
+
+    const bool isNew = m_typed.isEmpty() || m_lastKey.hasExpired(patience);
+    if (isNew && typed == " ") return false;  // opens the list
+    const bool repeatsLetter =
+        typed.front().isLetter() && m_typed.count(typed, Qt::CaseInsensitive) == m_typed.size();
+    if (isNew) m_beforeTyping = currentIndex();
+    if (isNew && !repeatsLetter) m_typed.clear();
+    m_typed += typed;
+    m_lastKey.start();
+
+    const bool isOpen = view()->isVisible();
+    const int here = isOpen ? view()->currentIndex().row() : currentIndex();
+    int found = findText(m_typed, Qt::MatchStartsWith);
+    for (int step = 1; found < 0 && repeatsLetter && step <= count(); ++step) {
+        const int next = (here + step) % count();
+        if (itemText(next).startsWith(typed, Qt::CaseInsensitive)) found = next;
+    }
+    if (found < 0) {
+        found = m_beforeTyping;
+        QApplication::beep();
+        QToolTip::showText(mapToGlobal(rect().topRight()), text(shared::Text::NotInList).arg(m_typed), this);
+    } else {
+        QToolTip::hideText();
+    }
+
+    if (isOpen) {
+        view()->setCurrentIndex(model()->index(found, modelColumn()));
+    } else if (found != here) {
+        setCurrentIndex(found);
+        emit activated(currentIndex());
+    }
+    return true;
+}
+
+void DropDown::focusInEvent(QFocusEvent *event) {
+    m_typed.clear();
+    QComboBox::focusInEvent(event);
 }
 
 void DropDown::wheelEvent(QWheelEvent *event) {
-    m_before = currentIndex();
     if (!hasFocus()) return event->ignore();
+    fill();
+    m_before = currentIndex();
     QComboBox::wheelEvent(event);
 }
 

@@ -6,6 +6,7 @@
 #include <QAbstractSpinBox>
 #include <QClipboard>
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QLineEdit>
 
 class QCheckBox;
@@ -70,7 +71,8 @@ private:
     std::function<bool(QChar)> m_accepts;
 };
 
-/// A drop-down list, and one that also takes typed text.
+/// A drop-down list, and one that also takes typed text. In any other one, open or not, what is typed chooses
+/// the entry that begins with it.
 class DropDown : public QComboBox {
     Q_OBJECT
 public:
@@ -85,14 +87,22 @@ signals:
     void edited();  // the operator chose another entry, or typed
 
 protected:
+    virtual void fill() {}  // the operator begins to choose: a long list needs its entries only now
+
+    bool eventFilter(QObject *watched, QEvent *event) override;  // an open list gets the keys itself
     void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
 
 private:
     void scrollWithBar();
+    bool seek(const QKeyEvent &key);
 
     int m_before = -1;
     bool m_scrollsWithBar = false;
+    QString m_typed;  // the beginning of the entry that is sought
+    int m_beforeTyping = -1;
+    QElapsedTimer m_lastKey;
 };
 
 /// A value that is typed as plain text, or stepped with the arrows. Nothing is corrected while the operator

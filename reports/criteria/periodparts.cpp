@@ -53,7 +53,9 @@ public:
         m_month->select(QDate::currentDate().month());
         QObject::connect(m_month, &QComboBox::currentTextChanged, m_year, [this](const QString &name) {
             const RelativePeriod *period = relativePeriod(name);
-            if (period) chooseYear(m_year, period->start(QDateTime::currentDateTime()).toString("yyyy"));
+            if (m_year->isEnabled()) m_monthsYear = m_year->currentText();
+            chooseYear(m_year,
+                       period ? period->start(QDateTime::currentDateTime()).toString("yyyy") : m_monthsYear);
             m_year->setEnabled(!period);
         });
         return item;
@@ -74,6 +76,7 @@ public:
 private:
     DropDown *m_month = nullptr;
     DropDown *m_year = nullptr;
+    QString m_monthsYear;  // comes back after a relative period
 };
 
 /// A first and a last day; yesterday and today at the start.

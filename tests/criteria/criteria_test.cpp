@@ -194,6 +194,9 @@ TEST_F(Criteria, TypingKeepsToTheKeysAndEnterIsOk) {
         EXPECT_FALSE(dialog->isVisible());
     };
     EXPECT_EQ(prompt("05", "S", {}, type), ";C;V;123;9*;yesterday;yesterday");
+
+    const auto mistype = [&] { QTest::keyClicks(&control("cmbMonth"), "previous moth"); };
+    EXPECT_EQ(prompt("03", "S", ";C;V;0*;9*;2024;3", mistype), ";C;V;0*;9*;2024;3");
 }
 
 TEST_F(Criteria, NoDialogLeavesNoCriteriaOfAnEarlierReport) {

@@ -289,10 +289,37 @@ TEST(Form, ACheckHoldsTheOperatorButNeverCancel) {
     EXPECT_EQ(pressed, 1);
 }
 
+TEST(DropDown, TypingFindsAnEntryOrLeavesTheChoiceAsItWas) {
+    QApplication::setKeyboardInputInterval(0);  // every pause is long for Qt's own search
+    TestForm form(dropDown("list", "List:",
+                           {{"0010, Roads"},
+                            {"0020, Parks"},
+                            {"0030, Police"},
+                            {"Diesel"},
+                            {"Diesel 2"},
+                            {"Unleaded"},
+                            {"Unleaded Plus"}}));
+    auto *list = form.control<QComboBox>("list");
+    const char *cases[][2] = {
+        {"0030", "0030, Police"}, {"0010, r", "0010, Roads"}, {"0025", "Diesel"},
+        {"00303", "Diesel"},      {"000", "Diesel"},          {"unleaded p", "Unleaded Plus"},
+        {"uu", "Unleaded Plus"},  {"uUu", "Unleaded"},        {"ux", "Diesel"},
+    };
+    for (const auto &[typed, chosen] : cases) {
+        for (const bool isOpen : {false, true}) {
+            list->setCurrentText("Diesel");
+            if (isOpen) list->showPopup();
+            QTest::keyClicks(isOpen ? list->view() : form.control("list"), typed);
+            if (isOpen) QTest::keyClick(list->view(), Qt::Key_Return);
+            EXPECT_EQ(list->currentText(), chosen) << typed << isOpen;
+        }
+    }
+}
+
 TEST(Form, EscClosesAnOpenListBeforeTheWindow) {
     TestForm form(column({dropDown("list", "List:", {{"One", 1}}), cancelButton("cancel", "Cancel")}));
     auto *list = form.control<QComboBox>("list");
-    list->showPopup();
+    QTest::keyClick(list, Qt::Key_Space);
     QTest::keyClick(list->view(), Qt::Key_Escape);
     EXPECT_FALSE(QApplication::activePopupWidget());
     ASSERT_TRUE(form.isVisible());

@@ -216,7 +216,7 @@ void frmTallix::showDatabase() {
 }
 
 void frmTallix::chooseErrorLog() {
-    if (!m_data.holds(m_errorLogs->currentText()))
+    if (m_errorLogs->currentIndex() >= 0 && !m_data.holds(m_errorLogs->currentText()))
         tell(this, text(Text::DatabaseNotFound).arg(m_data.path(m_errorLogs->currentText())));
     if (m_data.layoutFolder().isEmpty()) {
         tell(this, text(Text::NoPredefinedReports));

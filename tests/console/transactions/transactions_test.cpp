@@ -251,8 +251,12 @@ TEST_F(Transactions, RecordsThatCannotBeReadAreNotPassedOffAsNone) {
 }
 
 TEST_F(Transactions, SavingLeavesAloneWhatTheOperatorDidNotTouch) {
-    const QString fields = "SiteID, Date, Time, Card1, Card2, Qty, PPG, TransTotal, AcctNum IS NULL, MiscKB",
+    const QString fields =
+                      "SiteID, Date, Time, Card1, Card2, Qty, PPG, TransTotal, DrvrName, VehcName, AcctNum,"
+                      " AcctName, MiscKB",
                   odd = "Transactions WHERE TransNum = '0001'";
+    database().execute("UPDATE Transactions SET DrvrName = 'ANN', VehcName = 'VAN', AcctName = 'PARKS'");
+    database().execute("UPDATE Account SET ShortName = NULL");
     const QString before = row(fields, odd);
     run(Command::mnuEditTrans);
     choose(2);
@@ -261,6 +265,8 @@ TEST_F(Transactions, SavingLeavesAloneWhatTheOperatorDidNotTouch) {
         control<QComboBox>(name)->hidePopup();
     }
     EXPECT_EQ(shown("transCboCard2"), "lost");
+    pick("transCboCard1", "10029");  // no card has these numbers
+    pick("transCboCard2", "20019");
     for (const char *name : {"dtpDate", "dtpTime", "transTxtPPG", "transTxtQty"}) leave(name);
     enter("transTxtMiscKB", "X");
     click("transCmdAdd");
