@@ -37,11 +37,10 @@ static void renumberBackups(const QString &folder, const QString &siteId, const 
 
 // ---- Polled records ----
 
-/// Where a polled file names a site, or one of its tanks.
+/// Where a polled file names a site.
 struct SiteFiles::Mention {
     qsizetype position, length;
     int site;
-    int tank = 0;  // 0: it names the site
 };
 
 /// Nobody else gets at the file until the change is kept or taken back.
@@ -68,23 +67,19 @@ SiteFiles::~SiteFiles() {
 /// or at the end of an R410's line.
 std::vector<SiteFiles::Mention> SiteFiles::mentionsIn(const QByteArray &content) {
     std::vector<Mention> mentions;
-    int site = -1;
     for (qsizetype begin = 0, end; begin < content.size(); begin = end + 1) {
         end = begin;
         while (end < content.size() && content[end] != '\r' && content[end] != '\n') ++end;
         const QByteArrayView line = QByteArrayView(content).sliced(begin, end - begin);
         const QByteArrayView number = line.first(std::min<qsizetype>(line.size(), 3)).trimmed();
         bool isNumber;
-        const int first = number.toInt(&isNumber);
+        const int site = number.toInt(&isNumber);
 
         if (R410Line::isWhole(line)) {
             const QByteArrayView last = line.last(R410Line::SiteDigits);
             mentions.push_back({end - last.size(), last.size(), last.toInt()});
         } else if (isNumber && (line.size() <= 3 || line[3] == ' ')) {
-            site = first;
             mentions.push_back({number.data() - content.data(), number.size(), site});
-        } else if (line.startsWith("i20") && line.size() > 16) {
-            mentions.push_back({begin + 14, 2, site, line.sliced(14, 2).toInt()});
         }
     }
     return mentions;
@@ -98,7 +93,7 @@ bool SiteFiles::haveRecordsOf(const QString &siteId) const {
     });
 }
 
-void SiteFiles::renumberRecords(const std::function<bool(const Mention &)> &isMeant, const QString &number) {
+void SiteFiles::renumberRecords(int site, int newSite) {
     for (const char *name : ExchangeFile::All) {
         const QString path = actualPath(joinPath(m_folder, name));
         if (!fileExists(path)) continue;
@@ -107,9 +102,9 @@ void SiteFiles::renumberRecords(const std::function<bool(const Mention &)> &isMe
         QByteArray content = file->before;
         const std::vector<Mention> mentions = mentionsIn(content);
         for (const Mention &mention : mentions | std::views::reverse)  // so that the positions stay right
-            if (isMeant(mention))
+            if (mention.site == site)
                 content.replace(mention.position, mention.length,
-                                QByteArray::number(number.toInt()).rightJustified(mention.length, '0'));
+                                QByteArray::number(newSite).rightJustified(mention.length, '0'));
         if (content == file->before) continue;
         m_changed.push_back(std::move(file));
         m_copies.push_back(copy);
@@ -134,16 +129,9 @@ void SiteFiles::moveCardUpdate(const QString &siteId, const QString &newId) {
 
 void SiteFiles::renumberSite(const QString &siteId, const QString &newId) {
     moveCardUpdate(siteId, newId);
-    const int site = siteId.toInt();
-    renumberRecords([=](const Mention &mention) { return mention.site == site && !mention.tank; }, newId);
+    renumberRecords(siteId.toInt(), newId.toInt());
     m_formerId = siteId;
     m_newId = newId;
-}
-
-void SiteFiles::renumberTank(const QString &siteId, const QString &tank, const QString &number) {
-    renumberRecords([site = siteId.toInt(), tank = tank.toInt()](
-                        const Mention &mention) { return mention.site == site && mention.tank == tank; },
-                    number);
 }
 
 void SiteFiles::keep() {

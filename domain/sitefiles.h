@@ -5,7 +5,6 @@
 
 #include <QFileInfo>
 
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -19,8 +18,8 @@ inline constexpr char System[] = "bs", Cards[] = "bc", Banks[] = "R[AC][0-9]";
 QFileInfoList find(const QString &folder, const QString &kind, const QString &siteId);
 }  // namespace SiteBackup
 
-/// The files beside a main database that name a site or its tanks: the polled records and the card update
-/// that wait, and the backups.
+/// The files beside a main database that name a site: the polled records and the card update that wait, and
+/// the backups.
 class SiteFiles {
 public:
     explicit SiteFiles(const QString &databaseFolder);
@@ -31,10 +30,9 @@ public:
     /// Keeps others from building card updates. Before a site is renumbered, and before the transaction: a
     /// build takes the two locks in this order.
     void holdCardUpdates();
-    // Renumbering belongs inside the transaction that renumbers the records, right before its commit. It is
-    // taken back unless keep() follows the commit.
+    /// Belongs inside the transaction that renumbers the records, right before its commit. It is taken back
+    /// unless keep() follows the commit.
     void renumberSite(const QString &siteId, const QString &newId);
-    void renumberTank(const QString &siteId, const QString &tank, const QString &number);
     void keep();
 
 private:
@@ -43,7 +41,7 @@ private:
 
     static std::vector<Mention> mentionsIn(const QByteArray &content);
     void moveCardUpdate(const QString &siteId, const QString &newId);
-    void renumberRecords(const std::function<bool(const Mention &)> &isMeant, const QString &number);
+    void renumberRecords(int site, int newSite);
 
     const QString m_folder;
     std::unique_ptr<FileLock> m_building;

@@ -2,7 +2,6 @@
 
 #include "console/shell/common.h"
 #include "console/shell/globals.h"
-#include "domain/sitefiles.h"
 #include "platform/forms/grid.h"
 #include "texts/console/sites.h"
 
@@ -241,14 +240,9 @@ void frmTanks::storeTank() {
         tank["SecondaryTankId"] = controlValue(m_secondary);
         tank["PrimBlendPercentage"] = percentage() / 100;
     }
-    SiteFiles files(gDBFolder);
     Transaction saving(m_workspace);
-    if (!isNew() && number != m_storedNumber) {
-        m_site.renumber(m_workspace, m_storedNumber, number);
-        files.renumberTank(m_siteId, m_storedNumber, number);
-    }
+    if (!isNew() && number != m_storedNumber) m_site.renumber(m_workspace, m_storedNumber, number);
     m_tanks.save(&saving);
-    logErrors("frmTanks/SaveTheForm", [&] { files.keep(); });
     const Recordset::Bookmark saved = tank.bookmark();
     m_tanks.refresh();  // a new tank stands last until then
     m_tanks.moveTo(saved);

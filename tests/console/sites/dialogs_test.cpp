@@ -3,7 +3,6 @@
 #include "console/sites/frmsitecom.h"
 #include "console/sites/frmtanks.h"
 #include "console/sites/siterecords.h"
-#include "platform/system/wholefile.h"
 #include "tests/console/archived.h"
 #include "tests/console/editor/editorfixture.h"
 
@@ -253,11 +252,6 @@ TEST_F(SiteDialogTest, ARenumberedTankKeepsItsHosesBlendAndArchivedReadings) {
         " VALUES ('001', '1', '2025-01-01'), ('001', '4', '2025-01-01'), ('002', '1', '2025-01-01')");
     const char *readings =
         "SELECT group_concat(TankID, '') FROM (SELECT * FROM SiteTankInventory ORDER BY rowid)";
-    const QByteArray report =
-        "001 03/31/26 08:02\r\ni20126033108020% 1\r\ni20126033108022  1\r\n***END***\r\n"
-        "002 03/31/26 08:02\r\ni201260331080201 1\r\n***END***\r\n";
-    const auto reportOn = [&](char tank) { return QByteArray(report).replace('%', tank); };
-    replaceWholeFile(gDBFolder + "Gauge.dat", reportOn('1'));
     open(new frmTanks(*gWorkspace, gWorkspace->open(gDBPath), {"001", "North"}, editor));
     press("CmdEdit");
     pick("cboTankId", "4");  // of a deleted tank
@@ -273,11 +267,9 @@ TEST_F(SiteDialogTest, ARenumberedTankKeepsItsHosesBlendAndArchivedReadings) {
     press("CmdApply");
     EXPECT_EQ(archive.value(readings).toString(), "541");
     EXPECT_EQ(value("SELECT min(TankID) FROM SiteTanks"), "1");
-    EXPECT_EQ(readWholeFile(gDBFolder + "Gauge.dat"), reportOn('1'));
 
     db.execute("DROP TRIGGER refuse");
     press("CmdApply");
-    EXPECT_EQ(readWholeFile(gDBFolder + "Gauge.dat"), reportOn('5'));
     EXPECT_EQ(archive.value(readings).toString(), "541");
     EXPECT_EQ(value("SELECT group_concat(Hose1 || Hose8) FROM SitePumps"), "25,11");
     EXPECT_EQ(value("SELECT group_concat(PrimaryTankId || SecondaryTankId) FROM SiteTanks"), "53,25");
