@@ -22,6 +22,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QScopedValueRollback>
+#include <QTimer>
 #include <QToolBar>
 
 namespace console {
@@ -135,10 +136,12 @@ bool frmMain::mayOfferRepair() const {
 void frmMain::repairWhenIdle() {
     m_awaitsRepair = true;
     if (m_unloaded) return;
-    whenIdle(this, [this] {
+    const auto repair = [this] {
         m_awaitsRepair = false;
         m_commands->run(Command::mnuFileRepair);
-    });
+    };
+    // Not at once: it closes the window whose handler has asked.
+    QTimer::singleShot(0, this, [this, repair] { whenIdle(this, repair); });
 }
 
 void frmMain::changeEvent(QEvent *event) {

@@ -260,6 +260,7 @@ TEST_F(Maintenance, OffersToRepairADamagedDatabaseInPlaceOfCompactingIt) {
     spoilProducts();
     answers = {QMessageBox::Yes};
     HFWCompactDB(main);
+    EXPECT_EQ(told.size(), 1) << "a window whose handler asks would go while it runs";
     ASSERT_TRUE(waitUntil([&] { return told.size() == 2; }, 10000)) << qPrintable(told.join('\n'));
     EXPECT_TRUE(told[0].contains("needs repair. It was not compacted.")) << qPrintable(told[0]);
     EXPECT_TRUE(told[1].contains("Products: 16 of 16 records are lost.")) << qPrintable(told[1]);
