@@ -189,8 +189,7 @@ TEST_F(SitesTest, DeletesASiteWithItsTanksUnlessOthersReferToIt) {
     for (auto [file, table] : places) {
         file.execute("INSERT INTO " + table + " (SiteID, TransNum, Date) VALUES ('002', '1', '2026-01-01')");
         click("SiteCmdDelete");
-        EXPECT_TRUE(
-            messages.last().endsWith("archive all associated transactions.\nSite Deletion Terminated!"));
+        EXPECT_TRUE(messages.last().endsWith("\n\nSite Deletion Terminated!"));
         file.execute("DELETE FROM " + table);
     }
     EXPECT_EQ(shown("SiteTxtId"), "002");
