@@ -326,6 +326,9 @@ void setControlValue(QWidget *control, const Value &value) {
     if (auto *date = qobject_cast<DateField *>(control)) return date->setValue(value);
     const auto *text = qobject_cast<TextField *>(control);
     if (text && !text->isModified() && text->text() == value.toString()) return;  // keeps what is selected
+    const auto *notes = qobject_cast<QPlainTextEdit *>(control);
+    if (notes && notes->toPlainText() == value.toString().remove('\r'))  // keep the cursor; see whenEdited()
+        return notes->document()->clearUndoRedoStacks();
 
     const QMetaProperty property = control->metaObject()->userProperty();
     switch (property.typeId()) {

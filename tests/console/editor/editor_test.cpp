@@ -5,6 +5,7 @@
 
 #include <QHeaderView>
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QTimer>
 
 using namespace console;
@@ -198,9 +199,15 @@ TEST_F(EditorTest, ShowsWhatCameInMeanwhileWhenTheOperatorComesBackAndIsDoneEdit
         return waitUntil([&] { return editor->source(RecordEditor::Sites).count() == records; }, 1000);
     };
     choose(1);
+    auto *notes = control<QPlainTextEdit>("SiteTxtNotes");
+    QTest::keyClicks(notes, "Gate code");
+    click("SiteCmdAdd");
     database().execute("INSERT INTO Site (SiteId, Name) VALUES ('000', 'Came in')");
     EXPECT_TRUE(comeBackTo(4));
     EXPECT_EQ(shown("SiteTxtName"), "South");
+    notes->undo();
+    QTest::keyClicks(notes, " 4711");
+    EXPECT_EQ(shown("SiteTxtNotes"), "Gate code 4711");
 
     enter("SiteTxtName", "Southern");
     database().execute("DELETE FROM Site WHERE SiteId = '000'");
