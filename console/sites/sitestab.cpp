@@ -274,6 +274,7 @@ bool SitesTab::store() {
         updateControllers();
     else if (id != before)
         emit news().transactionsChanged();
+    refresh();  // it may stand elsewhere now
     return true;
 }
 

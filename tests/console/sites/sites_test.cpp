@@ -111,6 +111,13 @@ TEST_F(SitesTest, ASiteKeepsWhatBelongsToItUnderAnotherId) {
     EXPECT_EQ(control<QComboBox>("siteCboSystem")->currentText(), "R7300");
 }
 
+TEST_F(SitesTest, ARenumberedSiteTakesItsPlaceInTheList) {
+    enter("SiteTxtId", "5");
+    click("SiteCmdAdd");
+    EXPECT_TRUE(waitUntil([&] { return editor->source(RecordEditor::Sites).position() == 1; }, 5000));
+    EXPECT_EQ(shown("SiteTxtId"), "005");
+}
+
 TEST_F(SitesTest, WhatWaitsForASiteTakesItsNewIdAlong) {
     const auto content = [](const QString &name) {
         return fileExists(gDBFolder + name) ? readWholeFile(gDBFolder + name) : QByteArray("none");
