@@ -69,7 +69,7 @@ frmSiteGaugeData::frmSiteGaugeData(const Database &db, const QString &caption)
     m_inventory->setChecked(true);
     FillSiteCombobox();
     FillDBGrid();
-    connect(m_sites, &DropDown::activated, this, &frmSiteGaugeData::FillDBGrid);
+    connect(m_sites, &DropDown::currentTextChanged, this, &frmSiteGaugeData::FillDBGrid);
     connect(m_inventory, &QRadioButton::toggled, this, &frmSiteGaugeData::FillDBGrid);
 }
 

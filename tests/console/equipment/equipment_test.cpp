@@ -183,6 +183,11 @@ TEST_F(Equipment, ReadingsAreMarkedAndDeletedAndDeliveriesCorrected) {
     EXPECT_EQ(control<QComboBox>("cmbSites")->count(), 2);
     EXPECT_FALSE(enabled("pbEdit"));
     pick("cmbSites", "001     North");
+    for (const char *site : {"002", "001"}) {
+        control<QComboBox>("cmbSites")->lineEdit()->selectAll();
+        QTest::keyClicks(control("cmbSites"), site);
+        EXPECT_EQ(enabled("pbEdit"), site == std::string("001"));
+    }
     doubleClickFirstRow();
     const char *used = "SELECT UseInRec FROM SiteTankInventory ORDER BY InventoryDate";
     EXPECT_EQ(rows(used), "1;0");
