@@ -61,19 +61,23 @@ Search frmFind::entered() const {
 void frmFind::findFirst() {
     if (m_findWhat->text().isEmpty()) return m_findWhat->setFocus();
     m_search.reset();
-    m_first->setEnabled(!ExecuteFindProc(0));
+    m_first->setEnabled(!ExecuteFindProc(false));
 }
 
 void frmFind::findNext() {
-    ExecuteFindProc(m_source.position() + 1);
+    ExecuteFindProc(m_source.hasRow());
 }
 
-bool frmFind::ExecuteFindProc(qint64 from) {
+bool frmFind::ExecuteFindProc(bool goesOn) {
     if (m_source.mayLeaveRow && !m_source.mayLeaveRow()) return false;
     bool found = false;
     showErrors("frmFind/ExecuteFindProc", [&] {
         const BusyPointer busy;
-        if (!m_search) m_search = entered();
+        if (!m_search) {
+            m_source.reload();  // the editor waits with what has come in until this dialog closes
+            m_search = entered();
+        }
+        const qint64 from = goesOn ? m_source.position() + 1 : 0;
         const qint64 position = m_source.rows().search(m_search->condition, m_search->values, from);
         found = position >= 0 && m_source.moveTo(position);
         if (found) return;

@@ -20,7 +20,7 @@ public:
 private:
     void findFirst();
     void findNext();
-    bool ExecuteFindProc(qint64 from);  // True: it shows a record that was found
+    bool ExecuteFindProc(bool goesOn);  // from the current record. True: it shows a record that was found
     Search entered() const;
 
     DataSource &m_source;

@@ -7,8 +7,10 @@
 
 namespace console {
 
-/// Dates are typed as the windows show them.
+/// Dates are typed as the windows show them, numbers as their fields take them.
 static Value typedValue(const QString &typed, FieldType type) {
+    if (type == FieldType::Double)
+        return converted(QString(typed).replace(QLocale().decimalPoint(), "."), type);
     const QDate date =
         type == FieldType::DateTime ? QLocale().toDate(typed.trimmed(), dateFormat()) : QDate();
     return date.isValid() ? Value(date) : converted(typed, type);

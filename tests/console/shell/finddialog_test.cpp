@@ -93,6 +93,30 @@ TEST_F(FindDialog, OffersWhatCanBeDone) {
     EXPECT_TRUE(enabled("cmdFind"));
 }
 
+TEST_F(FindDialog, FindsWhatHasComeInSinceItsTabWasRead) {
+    const auto add = [&](const char *account) {
+        database().execute("INSERT INTO Account (AcctNum, Name) VALUES (?, 'New')", account);
+    };
+    editor.rows.moveTo(qint64(1));
+    add("0");
+    add("5");
+    enter("new", "Name", Match::WholeField);
+    press("cmdNext");
+    EXPECT_EQ(account(), "5") << "it goes on from the record that is shown";
+    add("00");
+    press("cmdFind");
+    EXPECT_EQ(account(), "0");
+}
+
+TEST_F(FindDialog, TakesNumbersAsTheirFieldsDo) {
+    QLocale::setDefault(QLocale::German);
+    for (const char *typed : {"35,568", "35.568"}) {
+        const Search search = Search::forText(typed, "Qty", FieldType::Double, Match::WholeField);
+        EXPECT_EQ(search.values.at(0), 35.568) << typed;
+    }
+    QLocale::setDefault(QLocale::system());
+}
+
 TEST_F(FindDialog, TellsWhatAFieldCantHold) {
     enter("1x", "NumberOfCards", Match::WholeField);
     press("cmdFind");
