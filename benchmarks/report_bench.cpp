@@ -8,11 +8,12 @@
 #include <QApplication>
 #include <QEventLoop>
 #include <QThread>
+#include <QTimeZone>
 
 using namespace runner;
 
 namespace {
-const QDateTime newYear({2025, 1, 1}, {0, 0}, Qt::UTC);
+const QDateTime newYear({2025, 1, 1}, {0, 0}, QTimeZone::utc());
 constexpr int secondsApart = 31;
 const ReportCriteria year{.from = newYear, .to = newYear.addYears(1).addSecs(-1)};
 const ReportCriteria weeks{.from = newYear, .to = newYear.addSecs(100'000 * secondsApart - 1)};

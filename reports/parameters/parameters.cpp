@@ -3,6 +3,7 @@
 #include "platform/database/value.h"
 
 #include <QLocale>
+#include <QTimeZone>
 
 ReportParameters ReportParameters::from(const QString &text) {
     QStringList fields = text.mid(text.startsWith(';')).split(';');
@@ -36,7 +37,8 @@ QString parameterTime(QTime time) {
 static QDateTime momentOf(const QString &criterion, QTime withoutTime) {
     const Moment moment = Moment::fromText(criterion).value_or(Moment());
     if (!moment.date.isValid()) return {};
-    return QDateTime(moment.date, criterion.contains(':') ? Value(moment).toTime() : withoutTime, Qt::UTC);
+    return QDateTime(moment.date, criterion.contains(':') ? Value(moment).toTime() : withoutTime,
+                     QTimeZone::utc());
 }
 
 QDateTime firstSecondOf(const QString &criterion) {

@@ -1,5 +1,7 @@
 #include "periods.h"
 
+#include <QTimeZone>
+
 namespace {
 using enum RelativePeriod::Unit;
 
@@ -34,13 +36,13 @@ QDate firstDay(RelativePeriod::Unit unit, int back, QDate today) {
 }  // namespace
 
 QDateTime RelativePeriod::start(const QDateTime &now) const {
-    return firstDay(unit, back, now.date()).startOfDay(Qt::UTC);
+    return firstDay(unit, back, now.date()).startOfDay(QTimeZone::utc());
 }
 
 QDateTime RelativePeriod::end(const QDateTime &now) const {
-    if (back == 0 && unit <= Week) return QDateTime(now.date(), now.time(), Qt::UTC);
+    if (back == 0 && unit <= Week) return QDateTime(now.date(), now.time(), QTimeZone::utc());
     return QDateTime(back == 0 ? now.date() : firstDay(unit, 0, now.date()).addDays(-1), QTime(23, 59, 59),
-                     Qt::UTC);
+                     QTimeZone::utc());
 }
 
 std::span<const RelativePeriod> relativePeriods() {

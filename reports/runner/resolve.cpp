@@ -6,6 +6,7 @@
 #include "texts/runner/requests.h"
 
 #include <QRegularExpression>
+#include <QTimeZone>
 #include <tuple>
 
 namespace runner {
@@ -29,7 +30,8 @@ bool isYear(const QString &criterion) {
 
 Span months(QDate first, int count) {
     if (!first.isValid()) refuse();
-    return {first.startOfDay(Qt::UTC), first.addMonths(count).startOfDay(Qt::UTC).addSecs(-1)};
+    return {first.startOfDay(QTimeZone::utc()),
+            first.addMonths(count).startOfDay(QTimeZone::utc()).addSecs(-1)};
 }
 
 /// A whole year or month, by its number or relative.

@@ -4,13 +4,14 @@
 #include <functional>
 #include <memory>
 #include <QDateTime>
+#include <QTimeZone>
 
 namespace scheduler {
 
 /// A date and time as the clock on the wall shows it. It belongs to no zone, so every day has all of its
 /// times once, also when the clocks change.
 inline QDateTime wallTime(QDate date, QTime time = QTime(0, 0)) {
-    return QDateTime(date, time, Qt::UTC);
+    return QDateTime(date, time, QTimeZone::utc()).toUTC();  // which Qt 6.4 otherwise writes as "+00:00"
 }
 
 /// The engine's only source of time: the machine's own, unless a test overrides it.
