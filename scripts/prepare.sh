@@ -8,7 +8,7 @@ desk_packages="openbox xdotool"
 # The sanitizers and the fuzzer, the test library, the users' zones and locales, a print server, and other
 # people's readers of our files.
 test_packages="clang-19 libclang-rt-19-dev llvm-19 libgtest-dev tzdata locales-all cups-daemon poppler-utils
-    python3 python3-dbfread python3-xlrd libwps-tools gnumeric"
+    python3 python3-dbfread python3-xlrd libwps-tools pxlib1"
 
 install_packages() {
     local missing=() package as_root=

@@ -135,7 +135,7 @@ TEST_F(Export, OtherProgramsReadTheTables) {
         {Excel, "xls", "\"Single/Driver\"", row.arg("2024-12-31", numbers, van, litres)},
         {Lotus, "wk3", "\"Single/Driver\"",
          row.arg("\"2024-12-31\"", R"("12.345"|"2.57"|"1.23457e+06")", wideVan, litres)},
-        {Paradox, "db", "\"Single/Driver", row.arg("45657", numbers, van, litres)},
+        {Paradox, "db", "\"Single/Driver\"", row.arg("2024-12-31", numbers, van, litres)},
     };
     addRows(40);
     for (const auto &[type, kind, headings, expected] : cases) {

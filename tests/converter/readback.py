@@ -1,12 +1,12 @@
 """readback.py KIND FILE prints an exported table as somebody else's reader sees it: a line for each row,
 its cells separated by "|". Texts stand in quotes, numbers and dates (as 2026-03-01) without."""
 import csv
+import ctypes
 import datetime
 import html.parser
 import io
 import subprocess
 import sys
-import xml.etree.ElementTree
 
 
 def serial_day(number):
@@ -61,20 +61,34 @@ def read_wk3(path):
     return list(csv.reader(io.StringIO(text)))[1:]
 
 
+class ParadoxValue(ctypes.Union):
+    _fields_ = [("text", ctypes.c_char_p), ("day", ctypes.c_long), ("number", ctypes.c_double)]
+
+
+class ParadoxCell(ctypes.Structure):
+    _fields_ = [("is_null", ctypes.c_bool), ("type", ctypes.c_int), ("value", ParadoxValue), ("size", ctypes.c_int)]
+
+    def content(self):
+        if self.is_null:
+            return ""
+        text, day = 1, 2
+        if self.type == text:
+            return self.value.text.decode("cp1252")
+        return datetime.date.fromordinal(self.value.day) if self.type == day else self.value.number
+
+
 def read_db(path):
-    command = ["ssconvert", "-I", "Gnumeric_paradox:paradox", "-T", "Gnumeric_XmlIO:sax:0", path, "fd://1"]
-    for _ in range(60):  # about every second start of this reader fails on a file that the next one reads
-        reader = subprocess.run(command, capture_output=True)
-        if b"Could not read header" not in reader.stderr:
-            break
-    reader.check_returncode()
-    rows = {}
-    for cell in xml.etree.ElementTree.fromstring(reader.stdout).iterfind(".//{*}Cell"):
-        value = cell.text or ""
-        if cell.get("ValueType") == "40":
-            value = float(value)
-        rows.setdefault(int(cell.get("Row")), {})[int(cell.get("Col"))] = value
-    return [[row.get(column, "") for column in range(len(rows[0]))] for row in rows.values()]
+    library = ctypes.CDLL("libpx.so.0")
+    library.PX_new.restype = ctypes.c_void_p
+    library.PX_get_field.restype = ctypes.POINTER(ctypes.c_char_p)  # its name comes first
+    library.PX_retrieve_record.restype = ctypes.POINTER(ctypes.POINTER(ParadoxCell))
+    table = ctypes.c_void_p(library.PX_new())
+    assert library.PX_open_file(table, path.encode()) == 0
+    columns = range(library.PX_get_num_fields(table))
+    records = [library.PX_retrieve_record(table, row) for row in range(library.PX_get_num_records(table))]
+    return [[library.PX_get_field(table, column)[0].decode() for column in columns]] + [
+        [record[column][0].content() for column in columns] for record in records
+    ]
 
 
 def shown(cell):
