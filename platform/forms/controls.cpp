@@ -141,6 +141,15 @@ void TextField::inputMethodEvent(QInputMethodEvent *event) {
     QLineEdit::inputMethodEvent(&checked);
 }
 
+void TextField::childEvent(QChildEvent *event) {
+    QLineEdit::childEvent(event);
+    // Qt 6.8 connects the menu's Paste, also that of a spin box, to the base's paste().
+    auto *paste = event->polished() ? event->child()->findChild<QAction *>("edit-paste") : nullptr;
+    if (!paste) return;
+    paste->disconnect(this);
+    connect(paste, &QAction::triggered, this, [this] { this->paste(); });
+}
+
 void TextField::focusInEvent(QFocusEvent *event) {
     if (m_secret) setEchoMode(Normal);
     QLineEdit::focusInEvent(event);

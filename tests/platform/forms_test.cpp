@@ -47,17 +47,35 @@ TEST(TextField, RestrictsWhatTheOperatorEnters) {
     }
 }
 
+/// Chooses Paste in the control's own menu.
+static void pasteByMenu(QWidget *control) {
+    QTimer::singleShot(0, control, [] {
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        for (QAction *action : menu->actions())
+            if (action->text().startsWith("&Paste")) action->trigger();
+        menu->close();
+    });
+    QContextMenuEvent menuKey(QContextMenuEvent::Keyboard, {}, control->mapToGlobal(QPoint()));
+    QApplication::sendEvent(control, &menuKey);
+    QApplication::processEvents();
+}
+
 TEST(TextField, TakesWhatIsPastedAsItIs) {
-    TestForm form(textField("txt", "Text:", 20).keys(Keys::AlphaNum));
+    TestForm form(column({textField("txt", "Text:", 20).keys(Keys::AlphaNum), comboBox("list", "List:", 20),
+                          numberField("number", "Number:", 1, 99), dateField("date", "Date:")}));
     auto *field = form.control<TextField>("txt");
     QApplication::clipboard()->setText("São Paulo #1\r\nSP\n");
     QTest::keySequence(field, QKeySequence::Paste);
     EXPECT_EQ(field->text(), "São Paulo #1 SP");
-
-    const std::unique_ptr<QMenu> menu(field->createStandardContextMenu());
-    for (QAction *action : menu->actions())
-        if (action->text().startsWith("&Paste")) action->trigger();
+    pasteByMenu(field);
     EXPECT_EQ(field->text(), "São Paulo #1 SPSão P") << "as much as it has room for";
+
+    for (const char *name : {"list", "number", "date"}) {
+        textFieldOf(form.control(name))->clear();
+        pasteByMenu(form.control(name));
+        EXPECT_EQ(textFieldOf(form.control(name))->text(), "São Paulo #1 SP") << name;
+    }
 }
 
 TEST(TextField, ShowsTheBeginningOfALongTextAndASecretOnlyWithin) {
