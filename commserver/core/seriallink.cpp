@@ -6,6 +6,7 @@
 #include "platform/system/settings.h"
 
 #include <linux/serial.h>
+#include <poll.h>
 #include <sys/ioctl.h>
 #include <QFileInfo>
 #include <QHash>
@@ -76,7 +77,7 @@ void SerialLink::openPort(eCommState state, const std::function<void()> &next) {
     m_logs.debug.WriteLog(opened);
     m_detailLog.WriteSTAT(opened);
     m_status = lineStatus();
-    if (m_status) m_watch.start();
+    m_watch.start();
 
     if (m_settings.PreDialString.isEmpty()) {
         m_logs.debug.WriteLog("OpenDirect: No pre dial string, nothing sent");
@@ -156,6 +157,10 @@ std::optional<LineStatus> SerialLink::lineStatus() {
 }
 
 void SerialLink::watchLines() {
+    pollfd port{m_port.handle(), 0, 0};
+    if (poll(&port, 1, 0) > 0) return failed(ERR_PORT, "The line was hung up, or its device is gone");
+    if (!m_status) return;
+
     const LineStatus before = *m_status;
     const LineStatus now = lineStatus().value_or(before);
     m_status = now;
