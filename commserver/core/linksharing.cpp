@@ -6,7 +6,12 @@ namespace commserver {
 
 namespace {
 constexpr size_t MostPending = 1000;
+
+/// How the device is reached. Where several share a line, the strings choose among them.
+QString wayTo(const ConnectRequest &request) {
+    return request.connectionKey() + request.PreDialStr + request.PostDialStr + request.SwitchStr;
 }
+}  // namespace
 
 void LinkSharing::admit(const QString &client, const ConnectRequest &request) {
     if (m_pending.size() >= MostPending)
@@ -49,14 +54,16 @@ void LinkSharing::ProcessPendingClient(clsClient &client, const ConnectRequest &
     m_core.logs.debug.WriteLog(
         "ProcessPendingClient application is already connected to or connecting to a site");
     if (state == APP_HANGINGUP) return refuse(client, ERR_LINK_LOST);
-    if (request.SiteID != current.SiteID) {
+    const bool toSameDevice = request.ConnectWho == current.ConnectWho;
+    // After a renumbering, the link may lead to the site that had this ID before.
+    if (request.SiteID != current.SiteID || (toSameDevice && wayTo(request) != wayTo(current))) {
         m_core.logs.socket.WriteSTAT("ProcessPendingClients, cannot connect to a different site");
         return refuse(client, ERR_OTHER_SITE);
     }
 
     m_core.logs.debug.WriteLog("ProcessPendingClient connecting to same site");
     const bool usesLink = client.Connecting() || client.Connected();
-    if (request.ConnectWho == current.ConnectWho) {
+    if (toSameDevice) {
         if (usesLink) return answer(client, RSP_BUSY);
         return AddConnection(client);
     }

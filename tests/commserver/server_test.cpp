@@ -282,11 +282,15 @@ TEST_F(ServerTest, ClientsShareTheLinkToTheirSite) {
     first.send(connectMessage(networkRequest(site)));
     first.until(RSP_CONNECTED);
 
-    ConnectRequest elsewhere = networkRequest(site), gauge = elsewhere;
-    elsewhere.SiteID = "002";
+    for (QString ConnectRequest::*const field :
+         {&ConnectRequest::SiteID, &ConnectRequest::SitePhone, &ConnectRequest::PostDialStr}) {
+        ConnectRequest elsewhere = networkRequest(site);
+        elsewhere.*field = "002";
+        EXPECT_EQ(second.ask(connectMessage(elsewhere)), "502;913");
+    }
+    ConnectRequest gauge = networkRequest(site);
     gauge.ConnectWho = ConnectRequest::Gauge;
     gauge.ConnectMethod = ConnectRequest::OwnPhone;
-    EXPECT_EQ(second.ask(connectMessage(elsewhere)), "502;913");
     EXPECT_EQ(second.ask(connectMessage(gauge)), "502;980");
     second.send(connectMessage(networkRequest(site)));
     EXPECT_EQ(second.until(RSP_CONNECTED), "503 504 505");
