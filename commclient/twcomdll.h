@@ -29,7 +29,8 @@ public:
         bool NeedLogIn = false;     // the device has done its work: this belongs in the poll log
         int systype = 0;            // of the site's controller
         bool bUpdateCards = false;  // the site wants a card update after a poll
-        QString Reason = {};  // of a failure, or what a success has left undone; in words for the operator
+        QString Reason = {};     // of a failure, or what a success has left undone; in words for the operator
+        bool LinkTaken = false;  // it has failed because the server is connected for somebody else
     };
 
     QString CommandProcesserOwnerShip;  // "HFW" is attended; for any other no window ever shows

@@ -62,6 +62,8 @@ private:
     void logSite(const QString &site, const QString &code, const QString &comment, bool passed = false);
 
     KELTConduit m_round;
+    int m_waitsLeft = 10;       // of a minute each, while somebody else has the link
+    bool m_awaitsLink = false;  // to send the same command again, which costs no retry
     bool m_cardFilesMissing = false;
     bool m_processing = false;  // the reply to a site's command is awaited
     bool m_closing = false;     // the reply to the close is awaited
@@ -119,6 +121,8 @@ void SiteRun::record(const TWComDLL::Result &reply) {
     const QString code = command(), site = m_round.SiteID();
     const bool isExtra = m_round.Command() != siteCommandOf(m_event.kind());
     const bool isExtraGauge = isExtra && m_round.Command() == CMD_ATG_POLL;
+    m_awaitsLink = reply.LinkTaken && m_waitsLeft-- > 0;
+    if (m_awaitsLink) return;
 
     if (reply.exeCmd != code) {
         logMessage(ClientOrigin, reply.exeCmd,
@@ -151,7 +155,7 @@ void SiteRun::goOn() {
         logSite(m_round.SiteID(), command(), NoCardFile);
         m_round.advance(KELTConduit::Final);
     }
-    if (!m_round.mustPause()) return ExecuteConduit();
+    if (!m_awaitsLink && !m_round.mustPause()) return ExecuteConduit();
     m_listener.runDelays(true);
     after(1min, [this] {
         m_listener.runDelays(false);

@@ -92,6 +92,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         {102, "503 502;964", NonCritical, "no carrier"},
         {102, "502;932", NonCritical, "could not be reached"},
         {102, "519", NonCritical, "currently busy, and cannot connect to site 001"},
+        {102, "502;913", NonCritical, "another site for somebody else"},
         {102, "502;906", Critical, "group dialout"},
         {102, "503 502;927", Cancelled, ""},  // in the server's own window
         {103, "502;975", Critical, "main password"},
@@ -113,6 +114,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         EXPECT_EQ(result.Status, status);
         EXPECT_TRUE(result.Reason.contains(words)) << qPrintable(result.Reason);
         EXPECT_FALSE(result.NeedLogIn);
+        EXPECT_EQ(result.LinkTaken, QStringList({"519", "502;913"}).contains(answers));
         EXPECT_EQ(events.count("connected"), events.count("disconnected"));
         EXPECT_EQ(events.count("busy"), events.count("free"));
 
@@ -122,7 +124,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         run("149");
     }
     EXPECT_EQ(database("log.mdb").value("SELECT count(*) FROM RadEvavErrors WHERE SiteID = '001'").toInt(),
-              16);
+              17);
     EXPECT_TRUE(told.isEmpty());
 }
 

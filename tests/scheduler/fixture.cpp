@@ -44,7 +44,11 @@ void TestClient::answer(const QString &request, const std::function<void(int)> &
 
 void TestClient::StartComLink(const QString &command, const QString &, const QString &site) {
     answer(command == "149" ? command : command + ' ' + site, [=, this](int status) {
-        ComSvrExecutionStatus({site, status, command});
+        const bool isTaken = status == 9;
+        ComSvrExecutionStatus({.SiteID = site,
+                               .Status = isTaken ? NonCritical : status,
+                               .exeCmd = command,
+                               .LinkTaken = isTaken});
     });
 }
 

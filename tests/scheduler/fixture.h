@@ -41,7 +41,7 @@ public:
     void StartComLink(const QString &command, const QString &, const QString &site) override;
     void StartHCLink(const QString &command, const QString &, const QString &file) override;
 
-    /// By "201 002": a digit for each status in turn, or "-" for no answer.
+    /// By "201 002": a digit for each status in turn, 9 where the link is taken, or "-" for no answer.
     std::map<QString, QString> script;
     QStringList sent;
 

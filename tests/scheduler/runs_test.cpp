@@ -171,10 +171,22 @@ TEST_F(Sites, AnUnknownReplyFailsItsSiteAndALateOneNothing) {
     EXPECT_EQ(stored(id).LastResult, "Failed");
 }
 
+TEST_F(Sites, ATakenLinkIsAwaitedTenMinutesInAllAndCostsNoRetry) {
+    client.script = {{"201 001", "9999999"}, {"201 002", "9999"}};
+    const int id = schedule.save(poll());
+    engine->Reschedule();
+    clock.pass(20min);
+    EXPECT_EQ(client.sent.join(',').replace("201 001,pause,", "1").replace("201 002,pause,", "2"),
+              "1111111201 001,222201 002,201 003,149");
+    EXPECT_EQ(marks("TransPoll"), "PFP");
+    EXPECT_EQ(stored(id).LastResult, "Failed");
+}
+
 TEST_F(Sites, AnExitCancelsThePollAndWaitsAMinuteAtMost) {
     scratch.file("r7300.trn", "x");
-    for (const auto &[close, result] : {std::pair("0", "Canceled"), {"-", "Failed"}}) {
-        client.script = {{"201 002", "-"}, {"149", close}};
+    for (const auto &[polled, close, result] :
+         {std::tuple("-", "0", "Canceled"), {"9", "0", "Canceled"}, {"-", "-", "Failed"}}) {
+        client.script = {{"201 002", polled}, {"149", close}};
         const int id = schedule.save(poll("30,P"));
         start();
         const QSignalSpy stopped(&*engine, &Engine::stopped);
