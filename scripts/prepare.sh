@@ -2,6 +2,8 @@
 
 packages="g++ cmake ninja-build ccache mold pkg-config sqlite3 libsqlite3-dev libgsf-1-dev libvterm-dev
     qt6-base-dev qt6-serialport-dev qt6-svg-dev qt6-qpa-plugins fonts-dejavu-core fonts-liberation"
+# What draws the icons; Debian 12 has it in Qt's library for SVG.
+grep -q bookworm /etc/os-release || packages+=" qt6-svg-plugins"
 display_packages="xvfb xauth"
 # A window manager and a hand at the keyboard.
 desk_packages="openbox xdotool"

@@ -60,6 +60,7 @@ TEST_F(MainWindow, AButtonRunsItsMenuItem) {
     main->commands().provide(Command::mnuUtilPoll, [this] { asked += "poll"; });
     click(Command::Poll);
     EXPECT_EQ(asked, QStringList("poll"));
+    EXPECT_FALSE(main->commands().action(Command::Poll)->icon().isNull()) << "Qt's plugin for SVG is missing";
 }
 
 TEST_F(MainWindow, ShowsTheHelpLineOfTheHighlightedItem) {
