@@ -258,6 +258,10 @@ bool DropDown::seek(const QKeyEvent &key) {
     const QString typed = key.text();
     const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
     if (key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown) m_typed.clear();  // among them the arrows
+    if (key.key() == Qt::Key_Backspace) {
+        m_typed.chop(1);
+        m_lastKey.start();  // who has read the tip first goes on from there
+    }
     if (isEditable() || isCommand || typed.isEmpty() || !typed.front().isPrint()) return false;
 
     const bool isNew = m_typed.isEmpty() || m_lastKey.hasExpired(patience);
@@ -279,7 +283,9 @@ bool DropDown::seek(const QKeyEvent &key) {
     if (found < 0) {
         found = m_beforeTyping;
         QApplication::beep();
-        QToolTip::showText(mapToGlobal(rect().topRight()), text(shared::Text::NotInList).arg(m_typed), this);
+        // Beside the area that it is for: a tip that is just going would not come back with the same text.
+        QToolTip::showText(mapToGlobal(QPoint(width(), 0)), text(shared::Text::NotInList).arg(m_typed), this,
+                           rect());
     } else {
         QToolTip::hideText();
     }

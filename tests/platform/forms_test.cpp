@@ -18,6 +18,7 @@
 #include <QTemporaryFile>
 #include <QTest>
 #include <QTimer>
+#include <QToolTip>
 
 TEST(Texts, AreFoundByNameAndByNumber) {
     using namespace console;
@@ -318,6 +319,15 @@ TEST(DropDown, TypingFindsAnEntryOrLeavesTheChoiceAsItWas) {
                             {"Unleaded"},
                             {"Unleaded Plus"}}));
     auto *list = form.control<QComboBox>("list");
+    QTest::keyClicks(list, "0021");
+    QTest::keyClick(list, Qt::Key_Home);
+    QTest::keyClicks(list, "0021");
+    QTest::qWait(2100);  // the operator reads
+    EXPECT_TRUE(QToolTip::isVisible()) << "the same number, typed again";
+    QTest::keyClick(list, Qt::Key_Backspace);
+    QTest::keyClicks(list, "0");
+    EXPECT_EQ(list->currentText(), "0020, Parks");
+
     const char *cases[][2] = {
         {"0030", "0030, Police"}, {"0010, r", "0010, Roads"}, {"0025", "Diesel"},
         {"00303", "Diesel"},      {"000", "Diesel"},          {"unleaded p", "Unleaded Plus"},
