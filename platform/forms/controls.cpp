@@ -266,17 +266,19 @@ bool DropDown::seek(const QKeyEvent &key) {
 
     const bool isNew = m_typed.isEmpty() || m_lastKey.hasExpired(patience);
     if (isNew && typed == " ") return false;  // opens the list
-    const bool repeatsLetter =
-        typed.front().isLetter() && m_typed.count(typed, Qt::CaseInsensitive) == m_typed.size();
-    if (isNew) m_beforeTyping = currentIndex();
-    if (isNew && !repeatsLetter) m_typed.clear();
+    if (isNew) {
+        m_beforeTyping = currentIndex();
+        m_typed.clear();
+    }
     m_typed += typed;
     m_lastKey.start();
+    const bool isOneLetter =
+        typed.front().isLetter() && m_typed.count(typed, Qt::CaseInsensitive) == m_typed.size();
 
     const bool isOpen = view()->isVisible();
     const int here = isOpen ? view()->currentIndex().row() : currentIndex();
-    int found = findText(m_typed, Qt::MatchStartsWith);
-    for (int step = 1; found < 0 && repeatsLetter && step <= count(); ++step) {
+    int found = isOneLetter && isNew ? -1 : findText(m_typed, Qt::MatchStartsWith);
+    for (int step = 1; found < 0 && isOneLetter && step <= count(); ++step) {
         const int next = (here + step) % count();
         if (itemText(next).startsWith(typed, Qt::CaseInsensitive)) found = next;
     }

@@ -310,19 +310,25 @@ TEST(Form, ACheckHoldsTheOperatorButNeverCancel) {
 
 TEST(DropDown, TypingFindsAnEntryOrLeavesTheChoiceAsItWas) {
     QApplication::setKeyboardInputInterval(0);  // every pause is long for Qt's own search
-    TestForm form(dropDown("list", "List:",
-                           {{"0010, Roads"},
-                            {"0020, Parks"},
-                            {"0030, Police"},
-                            {"Diesel"},
-                            {"Diesel 2"},
-                            {"Unleaded"},
-                            {"Unleaded Plus"}}));
-    auto *list = form.control<QComboBox>("list");
+    TestForm form(column({dropDown("list", "List:",
+                                   {{"0010, Roads"},
+                                    {"0020, Parks"},
+                                    {"0030, Police"},
+                                    {"Diesel"},
+                                    {"Diesel 2"},
+                                    {"Unleaded"},
+                                    {"Unleaded Plus"}}),
+                          dropDown("events", "Events:", {{"Poll"}, {"Print"}, {"Poll Gauge"}})}));
+    auto *list = form.control<QComboBox>("list"), *events = form.control<QComboBox>("events");
+    QTest::keyClicks(events, "pp");
     QTest::keyClicks(list, "0021");
     QTest::keyClick(list, Qt::Key_Home);
     QTest::keyClicks(list, "0021");
     QTest::qWait(2100);  // the operator reads
+    QTest::keyClicks(events, "p");
+    EXPECT_EQ(events->currentText(), "Poll Gauge") << "the next one";
+    QTest::keyClicks(events, "oll");
+    EXPECT_EQ(events->currentText(), "Poll");
     EXPECT_TRUE(QToolTip::isVisible()) << "the same number, typed again";
     QTest::keyClick(list, Qt::Key_Backspace);
     QTest::keyClicks(list, "0");
