@@ -265,7 +265,8 @@ bool DropDown::seek(const QKeyEvent &key) {
     if (isEditable() || isCommand || typed.isEmpty() || !typed.front().isPrint()) return false;
 
     const bool isNew = m_typed.isEmpty() || m_lastKey.hasExpired(patience);
-    if (isNew && typed == " ") return false;  // opens the list
+    const bool opensList = typed == " " && (isNew || findText(m_typed + typed, Qt::MatchStartsWith) < 0);
+    if (opensList) return false;
     if (isNew) {
         m_beforeTyping = currentIndex();
         m_typed.clear();

@@ -331,8 +331,10 @@ TEST(DropDown, TypingFindsAnEntryOrLeavesTheChoiceAsItWas) {
     EXPECT_EQ(events->currentText(), "Poll");
     EXPECT_TRUE(QToolTip::isVisible()) << "the same number, typed again";
     QTest::keyClick(list, Qt::Key_Backspace);
-    QTest::keyClicks(list, "0");
+    QTest::keyClicks(list, "0 ");
     EXPECT_EQ(list->currentText(), "0020, Parks");
+    EXPECT_TRUE(list->view()->isVisible()) << "Space";
+    list->hidePopup();
 
     const char *cases[][2] = {
         {"0030", "0030, Police"}, {"0010, r", "0010, Roads"}, {"0025", "Diesel"},
