@@ -273,16 +273,10 @@ bool DropDown::seek(const QKeyEvent &key) {
     }
     m_typed += typed;
     m_lastKey.start();
-    const bool isOneLetter =
-        typed.front().isLetter() && m_typed.count(typed, Qt::CaseInsensitive) == m_typed.size();
 
     const bool isOpen = view()->isVisible();
     const int here = isOpen ? view()->currentIndex().row() : currentIndex();
-    int found = isOneLetter && isNew ? -1 : findText(m_typed, Qt::MatchStartsWith);
-    for (int step = 1; found < 0 && isOneLetter && step <= count(); ++step) {
-        const int next = (here + step) % count();
-        if (itemText(next).startsWith(typed, Qt::CaseInsensitive)) found = next;
-    }
+    int found = entryAsTyped(here);
     if (found < 0) {
         found = m_beforeTyping;
         QApplication::beep();
@@ -300,6 +294,21 @@ bool DropDown::seek(const QKeyEvent &key) {
         emit activated(currentIndex());
     }
     return true;
+}
+
+/// A letter steps to the next entry that begins with it, and goes on stepping while it is repeated, unless an
+/// entry begins with all that was typed. -1: none does.
+int DropDown::entryAsTyped(int here) const {
+    const int first = findText(m_typed, Qt::MatchStartsWith);
+    const QString letter = m_typed.right(1);
+    const bool isRepeated =
+        letter.front().isLetter() && m_typed.count(letter, Qt::CaseInsensitive) == m_typed.size();
+    if (!isRepeated || (first >= 0 && m_typed.size() > 1)) return first;
+    for (int step = 1; step <= count(); ++step) {
+        const int next = (here + step) % count();
+        if (itemText(next).startsWith(letter, Qt::CaseInsensitive)) return next;
+    }
+    return -1;
 }
 
 void DropDown::focusInEvent(QFocusEvent *event) {
