@@ -48,7 +48,7 @@ public:
 
     virtual int ImportCardsAndAccounts() = 0;
     virtual int ImportR410CardsAndAccounts() = 0;
-    /// Without a site: of all sites. After `SitesPassedOver` the files of the other sites are ready to be
+    /// Without a site: of all sites. After `SitesPassedOver` the files that could be written are ready to be
     /// sent.
     virtual int BuildCardUpdateFiles(const QString &SiteID = {}) = 0;
     static constexpr int SitesPassedOver = 8505;

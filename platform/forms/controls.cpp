@@ -280,7 +280,7 @@ bool DropDown::seek(const QKeyEvent &key) {
     if (found < 0) {
         found = m_beforeTyping;
         QApplication::beep();
-        // Beside the area that it is for: a tip that is just going would not come back with the same text.
+        // The point is outside the tip's area, or Qt would let one go that is being hidden and has this text.
         QToolTip::showText(mapToGlobal(QPoint(width(), 0)), text(shared::Text::NotInList).arg(m_typed), this,
                            rect());
     } else {
@@ -354,8 +354,8 @@ void setControlValue(QWidget *control, const Value &value) {
     const auto *text = qobject_cast<TextField *>(control);
     if (text && !text->isModified() && text->text() == value.toString()) return;  // keeps what is selected
     const auto *notes = qobject_cast<QPlainTextEdit *>(control);
-    if (notes && notes->toPlainText() == value.toString().remove('\r'))  // keep the cursor; see whenEdited()
-        return notes->document()->clearUndoRedoStacks();
+    if (notes && notes->toPlainText() == value.toString().remove('\r'))
+        return notes->document()->clearUndoRedoStacks();  // like setPlainText(), but the cursor stays
 
     const QMetaProperty property = control->metaObject()->userProperty();
     switch (property.typeId()) {
