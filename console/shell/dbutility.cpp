@@ -4,6 +4,7 @@
 #include "common.h"
 #include "domain/archive.h"
 #include "domain/cardupdatefile.h"
+#include "domain/datafolder.h"
 #include "domain/polledcopy.h"
 #include "globals.h"
 #include "mainwindow.h"
@@ -116,7 +117,11 @@ void HFWBackupDB(RegistryInfo &registry) {
                            QMessageBox::Warning);
 
     bool exists = false;
-    if (!tellErrors("HFWBackupDB", [&] { exists = hasBackupFolder(folder, nullptr); })) return;
+    const auto look = [&] {
+        if (!folderAnswers(folder)) throw Error(ErrorNumber::PathNotFound, "No answer from " + folder);
+        exists = hasBackupFolder(folder, nullptr);
+    };
+    if (!tellErrors("HFWBackupDB", look)) return;
     if (!exists) return showMessage(nullptr, text(Text::NotBackedUp));
     if (registry.AssignReqPrompt && !mayOverwrite(joinPath(folder, gDBName))) return;
 

@@ -219,6 +219,18 @@ TEST_F(Maintenance, BacksUpAtTheEndOfTheConsoleWhenItIsDue) {
     EXPECT_EQ(RegistryInfo::load().AssignLastTimeBackup, QDate::currentDate());
 }
 
+TEST_F(Maintenance, EndsTheConsoleAlsoWhileTheBackupFolderHangs) {
+    replaceWholeFile(folder.filePath("test"), "#!/bin/sh\nexec sleep 60\n");  // what touches it first
+    QFile::setPermissions(folder.filePath("test"), QFile::ReadOwner | QFile::ExeOwner);
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + path);
+    registry.AssignBkpFrequency = 1;
+    frmMain(fakeModules(), registry).close();
+    qputenv("PATH", path);
+    EXPECT_TRUE(told.value(0).contains("No answer from " + backup));
+    EXPECT_EQ(RegistryInfo::load().AssignLastTimeBackup, yesterday) << "the backup stays due";
+}
+
 TEST_F(Maintenance, CompactsAndRepairsUnlessAnotherProgramHasTheDatabaseOpen) {
     QStringList asked;
     Modules modules = fakeModules();
