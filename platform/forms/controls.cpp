@@ -280,7 +280,7 @@ bool DropDown::seek(const QKeyEvent &key) {
     if (found < 0) {
         found = m_beforeTyping;
         QApplication::beep();
-        // The point is outside the tip's area, or Qt would let one go that is being hidden and has this text.
+        // Beside its area: there Qt shows it again, even while the same tip is being hidden.
         QToolTip::showText(mapToGlobal(QPoint(width(), 0)), text(shared::Text::NotInList).arg(m_typed), this,
                            rect());
     } else {
