@@ -6,6 +6,7 @@
 #include "platform/system/filelock.h"
 #include "platform/system/files.h"
 #include "platform/system/wholefile.h"
+#include "texts/domain/folder.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
@@ -37,7 +38,8 @@ QString PolledCopy::pathFor(const QString &file) const {
 }
 
 void PolledCopy::renew() const {
-    if (!m_answers) throw Error(ErrorNumber::PathNotFound, "No answer from " + backupFolder());
+    if (!m_answers)
+        throw Error(ErrorNumber::PathNotFound, text(domain::Text::FolderIsSilent).arg(backupFolder()));
     const QString path = pathFor(m_file);
     if (path.isEmpty() || QFileInfo::exists(path)) return;
     const QString folder = QFileInfo(path).path();

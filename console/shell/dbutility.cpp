@@ -21,6 +21,7 @@
 #include "systemsettings.h"
 #include "texts/console/databases.h"
 #include "texts/console/shell.h"
+#include "texts/domain/folder.h"
 
 #include <QApplication>
 #include <QDir>
@@ -118,7 +119,8 @@ void HFWBackupDB(RegistryInfo &registry) {
 
     bool exists = false;
     const auto look = [&] {
-        if (!folderAnswers(folder)) throw Error(ErrorNumber::PathNotFound, "No answer from " + folder);
+        if (!folderAnswers(folder))
+            throw Error(ErrorNumber::PathNotFound, text(domain::Text::FolderIsSilent).arg(folder));
         exists = hasBackupFolder(folder, nullptr);
     };
     if (!tellErrors("HFWBackupDB", look)) return;
