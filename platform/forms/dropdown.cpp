@@ -90,7 +90,8 @@ bool DropDown::seek(const QKeyEvent &key) {
     const QString typed = key.text();
     const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
     if (key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown) m_typed.clear();  // among them the arrows
-    if (key.key() == Qt::Key_Backspace) {
+    const bool isOver = m_lastKey.hasExpired(patience) && findText(m_typed, Qt::MatchStartsWith) >= 0;
+    if (key.key() == Qt::Key_Backspace && !isOver) {
         m_typed.chop(1);
         m_lastKey.start();  // who has read the tip first goes on from there
     }
@@ -128,17 +129,18 @@ bool DropDown::seek(const QKeyEvent &key) {
     return true;
 }
 
-/// A letter steps to the next entry that begins with it, and goes on stepping while it is repeated, unless an
-/// entry begins with all that was typed. -1: none does.
-int DropDown::entryAsTyped(int here) const {
+/// A letter steps to the next entry that begins with it, and so does a second one, unless an entry begins
+/// with both. Nothing else begins anew, or an ID that isn't there would choose another. -1: none does.
+int DropDown::entryAsTyped(int here) {
     const int first = findText(m_typed, Qt::MatchStartsWith);
-    const QString letter = m_typed.right(1);
-    const bool isRepeated =
-        letter.front().isLetter() && m_typed.count(letter, Qt::CaseInsensitive) == m_typed.size();
-    if (!isRepeated || (first >= 0 && m_typed.size() > 1)) return first;
+    const QString last = m_typed.right(1);
+    const bool steps = m_typed.size() <= 2 && m_typed.front().isLetter() && last.front().isLetter();
+    if (!steps || (first >= 0 && m_typed.size() == 2)) return first;
     for (int step = 1; step <= count(); ++step) {
         const int next = (here + step) % count();
-        if (itemText(next).startsWith(letter, Qt::CaseInsensitive)) return next;
+        if (!itemText(next).startsWith(last, Qt::CaseInsensitive)) continue;
+        m_typed = last;
+        return next;
     }
     return -1;
 }

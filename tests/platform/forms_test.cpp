@@ -320,13 +320,14 @@ TEST(DropDown, TypingFindsAnEntryOrLeavesTheChoiceAsItWas) {
                                     {"Unleaded Plus"}}),
                           dropDown("events", "Events:", {{"Poll"}, {"Print"}, {"Poll Gauge"}})}));
     auto *list = form.control<QComboBox>("list"), *events = form.control<QComboBox>("events");
-    QTest::keyClicks(events, "pp");
+    QTest::keyClicks(events, "poll");
     QTest::keyClicks(list, "0021");
     QTest::keyClick(list, Qt::Key_Home);
     QTest::keyClicks(list, "0021");
     QTest::qWait(2100);  // the operator reads
+    QTest::keyClick(events, Qt::Key_Backspace);  // takes nothing back: that search has found its entry
     QTest::keyClicks(events, "p");
-    EXPECT_EQ(events->currentText(), "Poll Gauge") << "the next one";
+    EXPECT_EQ(events->currentText(), "Print") << "the next one";
     QTest::keyClicks(events, "oll");
     EXPECT_EQ(events->currentText(), "Poll");
     EXPECT_TRUE(QToolTip::isVisible()) << "the same number, typed again";
@@ -340,6 +341,7 @@ TEST(DropDown, TypingFindsAnEntryOrLeavesTheChoiceAsItWas) {
         {"0030", "0030, Police"}, {"0010, r", "0010, Roads"}, {"0025", "Diesel"},
         {"00303", "Diesel"},      {"000", "Diesel"},          {"unleaded p", "Unleaded Plus"},
         {"uu", "Unleaded Plus"},  {"uUu", "Unleaded"},        {"ux", "Diesel"},
+        {"du", "Unleaded"},       {"dun", "Unleaded"},        {"00u", "Diesel"},
     };
     for (const auto &[typed, chosen] : cases) {
         for (const bool isOpen : {false, true}) {
