@@ -25,6 +25,7 @@ static std::unique_ptr<RecordEditor> recordEditor(frmMain &main) {
 }
 
 static std::unique_ptr<SiteCommands> siteCommands(frmMain &main) {
+    loadComponent(Transmute::Component);
     return std::make_unique<SiteClient>(main, createComponent<TWComDLL>(), createComponent<Transmute>);
 }
 

@@ -6,6 +6,7 @@
 #include "platform/system/component.h"
 #include "platform/system/settings.h"
 #include "reports/client/reporterlink.h"
+#include "reports/criteria/cantallixinfo.h"
 #include "shared/logging.h"
 #include "shared/windows/dialoghelp.h"
 #include "texts/scheduler/window.h"
@@ -57,6 +58,8 @@ int run(DesktopProgram &application) {
     MessageSocket door;
     door.open(DoorName);
     const auto client = newClient();
+    loadComponent(Transmute::Component);
+    loadComponent(CanTallixInfo::Component);
     const auto files = prepareDatabases();
     if (!files) return 1;
     setErrorHandlers(tell, [log = files->ErrLogPath](const Error &error, const QString &source) {

@@ -16,6 +16,10 @@ std::unique_ptr<T> createComponent() {
     return std::unique_ptr<T>(reinterpret_cast<T *(*)()>(componentMaker(T::Component))());
 }
 
+/// Loads a component before it is needed, for as long as the program runs: an update may replace its file
+/// meanwhile, and the new one doesn't fit the old program. One that is missing fails when it is made.
+void loadComponent(const char *component);
+
 #define HALCYON_COMPONENT(Interface, Implementation)                               \
     extern "C" __attribute__((visibility("default"))) Interface *halcyonCreate() { \
         return new Implementation;                                                 \

@@ -1,4 +1,6 @@
 #include "platform/forms/desktop.h"
+#include "platform/system/component.h"
+#include "reports/criteria/cantallixinfo.h"
 #include "shared/windows/dialoghelp.h"
 #include "texts/runner/windows.h"
 #include "windows/notices.h"
@@ -18,6 +20,7 @@ int main(int argc, char **argv) {
             DataFolder::ofSettings().log(error.number(), error.text());
         });
 
+    loadComponent(CanTallixInfo::Component);
     int result = 1;
     logErrors("subMain/Main", [&] {
         Program program(application.arguments());

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <QScopeGuard>
 
 namespace {
 struct Missing {
@@ -31,7 +32,11 @@ void expectMissing() {
 }
 }  // namespace
 
-TEST(Component, IsMadeFromItsLibrary) {
+TEST(Component, ThatIsLoadedServesOnAfterAnUpdateOfItsFile) {
+    const QString file = programFolder() + "libSampleComponent.so", old = file + ".old";
+    loadComponent(SampleComponent::Component);
+    ASSERT_TRUE(QFile::rename(file, old));
+    const auto putBack = qScopeGuard([&] { QFile::rename(old, file); });
     EXPECT_EQ(createComponent<SampleComponent>()->answer(), 42);
 }
 
