@@ -91,11 +91,11 @@ QString backupFolder() {
     return withHomeFolder(OwnPaths().full(Settings(SettingsKey::Database).text(SettingName::BackupFolder)));
 }
 
-bool folderAnswers(const QString &folder) {
+bool folderAnswers(const QString &folder, int seconds) {
     if (folder.isEmpty()) return true;
     qint64 process = 0;
     QProcess::startDetached("test", {"-d", folder}, {}, &process);
-    for (const QDeadlineTimer patience(5000); isRunning(process); QThread::msleep(1)) {
+    for (const QDeadlineTimer patience(seconds * 1000); isRunning(process); QThread::msleep(1)) {
         if (!patience.hasExpired()) continue;
         kill(pid_t(process), SIGKILL);  // nobody waits for its end, which may never come
         return false;

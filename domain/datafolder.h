@@ -21,8 +21,8 @@ QString databaseFolder();
 void setDatabaseFolder(const QString &folder);
 QString backupFolder();  // empty where the operator has set none
 /// False where touching a folder hangs, as on a network drive whose server is gone: it counts as missing. A
-/// process of its own tries that, for five seconds.
-bool folderAnswers(const QString &folder);
+/// process of its own tries that.
+bool folderAnswers(const QString &folder, int seconds = 5);
 
 /// Folders in the backup folder that hold backups for good have names that begin so.
 inline constexpr char SetAside[] = "Set aside ";

@@ -10,6 +10,7 @@
 #include "mainwindow.h"
 #include "platform/database/lineage.h"
 #include "platform/database/maintenance.h"
+#include "platform/forms/desktop.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
 #include "platform/forms/waits.h"
@@ -119,8 +120,12 @@ void HFWBackupDB(RegistryInfo &registry) {
 
     bool exists = false;
     const auto look = [&] {
-        if (!folderAnswers(folder))
-            throw Error(ErrorNumber::PathNotFound, text(domain::Text::FolderIsSilent).arg(folder));
+        bool answers = folderAnswers(folder);
+        if (!answers && !isEnding())  // a disk that sleeps needs more time
+            MsgSplash(text(Text::BackingUp)).run([&] { answers = folderAnswers(folder, 25); });
+        if (!answers)
+            throw Error(ErrorNumber::PathNotFound,
+                        text(domain::Text::FolderIsSilent).arg(folder) + "\n\n" + text(Text::NotBackedUp));
         exists = hasBackupFolder(folder, nullptr);
     };
     if (!tellErrors("HFWBackupDB", look)) return;

@@ -200,7 +200,7 @@ bool frmMain::mayLeaveOthers() {
     return !m_siteCommands->isServerBusy() || confirmed(this, Text::CommunicationActive);
 }
 
-/// Only asks: the logout may still be cancelled by another program.
+/// Leaves all windows as they are: the logout may still be cancelled by another program.
 bool frmMain::mayLogOut() {
     if (isMinimized()) showNormal();
     const QList<QWidget *> windows = otherWindows();
@@ -214,7 +214,10 @@ bool frmMain::mayLogOut() {
         // The command that has opened the dialog counts on the record as it is.
         if (!mayLoseEdits(m_recordEditor->window())) return false;
     }
-    return mayLeaveOthers();
+    if (!mayLeaveOthers()) return false;
+    // GNOME waits for the answer only, not for unload(). Long work may have the database to itself.
+    if (!isLongWorkRunning()) backUpWhenDue();
+    return true;
 }
 
 bool frmMain::offerToSave() {

@@ -3,6 +3,7 @@
 #include "fakes.h"
 #include "platform/database/schema.h"
 #include "platform/forms/datasource.h"
+#include "platform/forms/desktop.h"
 #include "platform/forms/grid.h"
 #include "platform/forms/waits.h"
 #include "platform/system/wholefile.h"
@@ -12,6 +13,8 @@
 #include "workplace.h"
 
 #include <QFileInfo>
+#include <QThread>
+#include <QTimer>
 
 using namespace console;
 
@@ -219,16 +222,35 @@ TEST_F(Maintenance, BacksUpAtTheEndOfTheConsoleWhenItIsDue) {
     EXPECT_EQ(RegistryInfo::load().AssignLastTimeBackup, QDate::currentDate());
 }
 
-TEST_F(Maintenance, EndsTheConsoleAlsoWhileTheBackupFolderHangs) {
-    replaceWholeFile(folder.filePath("test"), "#!/bin/sh\nexec sleep 60\n");  // what touches it first
-    QFile::setPermissions(folder.filePath("test"), QFile::ReadOwner | QFile::ExeOwner);
+TEST_F(Maintenance, BacksUpBeforeALogoutUnlessLongWorkHasTheDatabase) {
+    QDir().mkpath(backup);
+    registry.AssignBkpFrequency = 1;
+    const frmMain main(fakeModules(), registry);
+    QTimer::singleShot(0, [] { EXPECT_TRUE(mayLogOut()); });
+    runOnThread([] { QThread::msleep(200); });
+    EXPECT_FALSE(fileExists(backup + "HFW.mdb"));
+    EXPECT_TRUE(mayLogOut());
+    EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
+    EXPECT_EQ(RegistryInfo::load().AssignLastTimeBackup, QDate::currentDate());
+}
+
+TEST_F(Maintenance, WaitsForABackupFolderThatWakesUpButNotForOneThatHangs) {
+    QDir().mkpath(backup);
+    registry.AssignBkpFrequency = 1;
     const QByteArray path = qgetenv("PATH");
     qputenv("PATH", QFile::encodeName(folder.path()) + ':' + path);
-    registry.AssignBkpFrequency = 1;
-    frmMain(fakeModules(), registry).close();
-    qputenv("PATH", path);
-    EXPECT_TRUE(told.value(0).contains("No answer from " + backup));
+    const auto closeWhenFolderTakes = [&](const char *seconds) {
+        const QString touch = folder.filePath("test");  // what touches it first
+        replaceWholeFile(touch, QByteArray("#!/bin/sh\nexec sleep ") + seconds);
+        QFile::setPermissions(touch, QFile::ReadOwner | QFile::ExeOwner);
+        frmMain(fakeModules(), registry).close();
+    };
+    closeWhenFolderTakes("60");
+    EXPECT_TRUE(told.value(0).endsWith("No answer from " + backup + "\n\n" + text(Text::NotBackedUp)));
     EXPECT_EQ(RegistryInfo::load().AssignLastTimeBackup, yesterday) << "the backup stays due";
+    closeWhenFolderTakes("10");
+    EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
+    qputenv("PATH", path);
 }
 
 TEST_F(Maintenance, CompactsAndRepairsUnlessAnotherProgramHasTheDatabaseOpen) {
