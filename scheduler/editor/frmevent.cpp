@@ -150,7 +150,7 @@ void frmEvent::switchType() {
     m_frequency->allowLink(!onSites);
     if (onSites)
         m_sites->setKind(kind());
-    else
+    else if (m_retries->isEnabled())
         m_keptRetries = m_retries->value();
     m_retries->setValue(onSites ? m_keptRetries : 0);
     m_retries->setEnabled(onSites);

@@ -75,6 +75,8 @@ protected:
 
 TEST_F(Windows, ANewPollNeedsANameAndASiteAndStartsInTheFuture) {
     edit();
+    for (const QString &type : offeredTypes()) choose("cboTypes", type);
+    choose("cboTypes", "Poll Site");
     type("Night");
     EXPECT_FALSE(control("cmdOK").isEnabled());
     select("lvwSites", "003");
