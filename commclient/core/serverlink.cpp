@@ -313,7 +313,7 @@ void ServerLink::stepRefused(int number, const QString &detail) {
         if (!detail.isEmpty()) failure.reason = failure.reason.arg(detail, m_run.command.siteId);
         fail(failure);
     }
-    m_run.result.LinkTaken = connects && isInTheWay;
+    m_run.result.LinkTaken = (connects && isInTheWay) || number == ERR_TERMINAL_OPEN;
     m_run.result.NeedLogIn = m_step->request == Work && m_run.command.code == CMD_ATG_POLL;
     walkFrom(m_step + 1);
 }

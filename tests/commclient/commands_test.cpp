@@ -97,6 +97,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         {102, "503 502;927", Cancelled, ""},  // in the server's own window
         {103, "502;975", Critical, "main password"},
         {103, "152 502;959", NonCritical, "was lost"},
+        {103, "502;918", NonCritical, "Terminal currently in use"},
         {201, "509 521 502;910", NonCritical, "checksum"},
         {201, "509 502;920", Critical, "can't write"},
         {201, "509 502;4711", Critical, "error 4711"},
@@ -114,7 +115,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         EXPECT_EQ(result.Status, status);
         EXPECT_TRUE(result.Reason.contains(words)) << qPrintable(result.Reason);
         EXPECT_FALSE(result.NeedLogIn);
-        EXPECT_EQ(result.LinkTaken, QStringList({"519", "502;913"}).contains(answers));
+        EXPECT_EQ(result.LinkTaken, QStringList({"519", "502;913", "502;918"}).contains(answers));
         EXPECT_EQ(events.count("connected"), events.count("disconnected"));
         EXPECT_EQ(events.count("busy"), events.count("free"));
 
@@ -124,7 +125,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         run("149");
     }
     EXPECT_EQ(database("log.mdb").value("SELECT count(*) FROM RadEvavErrors WHERE SiteID = '001'").toInt(),
-              17);
+              18);
     EXPECT_TRUE(told.isEmpty());
 }
 
