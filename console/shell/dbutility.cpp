@@ -73,14 +73,13 @@ static void backUpArchive(const BackedUpFile &archive) {
 }
 
 /// Whether the main database has a new copy, whatever became of the others.
-static bool copyDatabases(const QString &folder) {
+static bool copyDatabases(const QString &folder, MsgSplash &message) {
     const auto inBoth = [&](const QString &name) {
         return BackedUpFile{gDBFolder + name, joinPath(folder, name)};
     };
     const BackedUpFile main = inBoth(gDBName), scheduler = inBoth("KELT.mdb");
     const BackedUpFile archive{archivePath(main.original), archivePath(main.copy)};
     const QList<BackedUpFile> databases{main, scheduler, archive};
-    MsgSplash message(text(Text::BackingUp));
     const auto step = [&](const std::function<void()> &work) {
         return tellErrors("HFWBackupDB", [&] { message.run(work); });
     };
@@ -118,11 +117,11 @@ void HFWBackupDB(RegistryInfo &registry) {
         return showMessage(nullptr, text(Text::NoBackupDirectory) + "\n\n" + text(Text::NotBackedUp),
                            QMessageBox::Warning);
 
-    bool exists = false;
+    MsgSplash message(text(Text::BackingUp));
+    bool answers = false, exists = false;
     const auto look = [&] {
-        bool answers = folderAnswers(folder);
-        if (!answers && !isEnding())  // a disk that sleeps needs more time
-            MsgSplash(text(Text::BackingUp)).run([&] { answers = folderAnswers(folder, 25); });
+        const int patience = isEnding() ? 5 : 30;  // seconds: a disk may have to wake up
+        message.run([&] { answers = folderAnswers(folder, patience); });
         if (!answers)
             throw Error(ErrorNumber::PathNotFound,
                         text(domain::Text::FolderIsSilent).arg(folder) + "\n\n" + text(Text::NotBackedUp));
@@ -133,7 +132,7 @@ void HFWBackupDB(RegistryInfo &registry) {
     if (registry.AssignReqPrompt && !mayOverwrite(joinPath(folder, gDBName))) return;
 
     // After a failure the next backup stays due.
-    if (copyDatabases(folder)) registry.AssignLastTimeBackup = QDate::currentDate();
+    if (copyDatabases(folder, message)) registry.AssignLastTimeBackup = QDate::currentDate();
 }
 
 // ---- Repair and compact ----
