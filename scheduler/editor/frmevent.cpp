@@ -148,10 +148,8 @@ void frmEvent::switchType() {
 
     m_pages->setCurrentWidget(typePage());
     m_frequency->allowLink(!onSites);
-    if (onSites)
-        m_sites->setKind(kind());
-    else if (m_retries->isEnabled())
-        m_keptRetries = m_retries->value();
+    if (onSites) m_sites->setKind(kind());
+    if (m_retries->isEnabled()) m_keptRetries = m_retries->value();
     m_retries->setValue(onSites ? m_keptRetries : 0);
     m_retries->setEnabled(onSites);
 }

@@ -75,6 +75,7 @@ protected:
 
 TEST_F(Windows, ANewPollNeedsANameAndASiteAndStartsInTheFuture) {
     edit();
+    control<NumberField>("txtRetries").setValue(4);
     for (const QString &type : offeredTypes()) choose("cboTypes", type);
     choose("cboTypes", "Poll Site");
     type("Night");
@@ -92,7 +93,7 @@ TEST_F(Windows, ANewPollNeedsANameAndASiteAndStartsInTheFuture) {
     EXPECT_EQ(QStringList({event.EventType, event.Parameters, event.Options, event.Interval}),
               QStringList({"Poll Site", "001,003", "30,P", "Months"}));
     EXPECT_EQ(event.StartTime, at("2027-01-30T02:30"));
-    EXPECT_TRUE(event.Enabled && event.Forever && event.PollATG && event.Retries == 3 && event.Every == 1);
+    EXPECT_TRUE(event.Enabled && event.Forever && event.PollATG && event.Retries == 4 && event.Every == 1);
     EXPECT_EQ(told, QStringList());
 }
 
