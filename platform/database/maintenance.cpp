@@ -8,13 +8,14 @@
 #include "salvage.h"
 #include "schema.h"
 
-#include <sys/file.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <filesystem>
 #include <optional>
 #include <QDir>
 #include <QFileInfo>
+#include <QStorageInfo>
 
 namespace {
 /// A database file, open for work on the file as a whole.
@@ -85,6 +86,19 @@ QString destinationFile(const QString &path) {
     return file.exists() ? file.canonicalFilePath() : file.absoluteFilePath();
 }
 
+/// Replaces one that has the new name.
+bool moveFile(const QString &from, const QString &to) {
+    std::error_code error;
+    std::filesystem::rename(QFileInfo(from).filesystemFilePath(), QFileInfo(to).filesystemFilePath(), error);
+    return !error;
+}
+
+/// An SMB server refuses to replace a file that is open, even for reading, and it is deleted all the same.
+bool losesReplacedFiles(const QString &path) {
+    const QByteArray drive = QStorageInfo(path).fileSystemType();
+    return drive == "cifs" || drive == "smb3";
+}
+
 constexpr QFile::Permissions ownersOnly = QFile::ReadOwner | QFile::WriteOwner;
 
 /// A database that is written beside its destination and takes its place when it is complete.
@@ -95,7 +109,7 @@ public:
         do {
             m_file.close();
             if (!m_file.open(QFile::ReadWrite)) failToWrite(destination);
-            if (::flock(m_file.handle(), LOCK_EX | LOCK_NB) != 0)
+            if (!lock())
                 throw Error(ErrorNumber::DatabaseInUse, QStringLiteral("Another program is writing %1.")
                                                             .arg(QDir::toNativeSeparators(destination)));
         } while (!isInPlace());  // meanwhile another program may have moved it to the destination
@@ -116,19 +130,30 @@ public:
         m_permissions = permissions;
     }
 
-    /// Replaces a file at the destination, which must be claimed.
+    /// Replaces a file at the destination, which must have been claimed.
     void takePlace() {
         if (m_permissions) m_file.setPermissions(*m_permissions);
         flushToDisk(m_path);
         removeCompanions(m_destination);
-        std::error_code error;
-        std::filesystem::rename(QFileInfo(m_path).filesystemFilePath(),
-                                QFileInfo(m_destination).filesystemFilePath(), error);
-        if (error) failToWrite(m_destination);
+        const QString old = m_destination + ".old";
+        const bool isAside = losesReplacedFiles(m_path) && moveFile(m_destination, old);
+        if (!moveFile(m_path, m_destination)) {
+            if (isAside) moveFile(old, m_destination);
+            failToWrite(m_destination);
+        }
+        if (isAside) QFile::remove(old);
         flushToDisk(QFileInfo(m_destination).path());
     }
 
 private:
+    /// Beyond all data: on a network drive, a lock shuts out whoever else reads or writes there.
+    bool lock() const {
+        struct flock lock = {};
+        lock.l_type = F_WRLCK;
+        lock.l_start = 1LL << 40;
+        lock.l_len = 1;
+        return ::fcntl(m_file.handle(), F_OFD_SETLK, &lock) == 0;
+    }
     bool isInPlace() const {
         struct stat opened, named;
         return ::fstat(m_file.handle(), &opened) == 0 && ::stat(QFile::encodeName(m_path), &named) == 0 &&
@@ -190,9 +215,8 @@ void copyFile(const QString &source, const QString &destination, bool isBackup) 
     const QString from = existingFile(source), to = destinationFile(destination);
     if (from == to) throw Error(ErrorNumber::InvalidPath, "A database can't be copied onto itself.");
     NewFile copy(to);
-    std::optional<File> old;
     if (QFileInfo::exists(to))
-        old = claim(to);
+        claim(to);
     else
         copy.setPermissions(QFile::permissions(from));
     if (isBackup) copy.setPermissions(ownersOnly);

@@ -2,6 +2,7 @@
 #include "platform/database/schematext.h"
 #include "scratch.h"
 
+#include <sys/inotify.h>
 #include <sys/resource.h>
 #include <QDir>
 #include <QFileInfo>
@@ -152,6 +153,22 @@ TEST_F(Maintenance, LeavesAloneWhatAnotherProgramHasOpen) {
     child.kill();
     child.wait();
     EXPECT_EQ(soundRows(path), rows);
+}
+
+/// A file server refuses to replace a file that is open, and may lose it all the same.
+TEST_F(Maintenance, LetsGoOfTheOldCopyBeforeItReplacesIt) {
+    const QString copy = scratch.path("Copy.db");
+    copyDatabase(path, copy);
+    const int watch = inotify_init();
+    ASSERT_GE(inotify_add_watch(watch, qPrintable(copy), IN_CLOSE | IN_ATTRIB), 0);
+    copyDatabase(path, copy);
+    inotify_event event;
+    do ASSERT_GT(read(watch, &event, sizeof event), 0);
+    while (event.mask & IN_CLOSE);
+    EXPECT_EQ(event.mask, IN_ATTRIB) << "it has lost its name";
+    ASSERT_GT(read(watch, &event, sizeof event), 0);
+    EXPECT_EQ(event.mask, IN_IGNORED);
+    close(watch);
 }
 
 TEST_F(Maintenance, AStaleJournalDoesNotSpoilTheNewFile) {
