@@ -1,10 +1,13 @@
 #include "networklink.h"
 
+#include <QNetworkProxy>
+
 namespace commserver {
 
 NetworkLink::NetworkLink(const LinkSettings &settings, Logs &logs, clsCommDetailLog &detailLog)
     : Link(settings, logs, detailLog) {
-    m_socket.setReadBufferSize(16 << 10);  // so that a flood leaves time for everything else
+    m_socket.setProxy(QNetworkProxy::NoProxy);  // the desktop's is for the web
+    m_socket.setReadBufferSize(16 << 10);       // so that a flood leaves time for everything else
     connect(&m_socket, &QTcpSocket::connected, this, [this] {
         m_state = COMM_CONNECTED;
         m_logs.debug.WriteLog("winsock connected");

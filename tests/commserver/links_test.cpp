@@ -1,8 +1,11 @@
 #include "commserver/core/modemlink.h"
+#include "commserver/core/networklink.h"
 #include "fixtures.h"
 #include "platform/system/error.h"
 
 #include <gtest/gtest.h>
+
+#include <QNetworkProxy>
 
 using namespace commserver;
 
@@ -99,4 +102,20 @@ TEST_F(ModemTest, APortThatIsNotThereIsAnError) {
     link = std::make_unique<WiredModem>(settings, logs, detailLog);
     EXPECT_THROW(link->OpenComm(), Error);
     EXPECT_EQ(link->CommState(), COMM_CLOSED);
+}
+
+TEST(NetworkLinkTest, PassesTheProxyOfTheDesktopBy) {
+    const NetworkSite site;
+    LinkSettings settings;
+    settings.NetworkAddress = "0.0.0.0";  // this machine too, but no address that Qt takes for local
+    settings.NetworkPort = site.phone().section('/', 1).toInt();
+    QNetworkProxy::setApplicationProxy({QNetworkProxy::HttpProxy, "127.0.0.1", 1});
+    Logs logs;
+    clsCommDetailLog detailLog{logs.secrets};
+    NetworkLink link(settings, logs, detailLog);
+    link.OpenComm();
+    link.Connect();
+    EXPECT_TRUE(happens([&] { return link.CommState() != COMM_CONNECTING; }));
+    EXPECT_EQ(link.CommState(), COMM_CONNECTED);
+    QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);
 }
