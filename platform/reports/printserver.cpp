@@ -27,7 +27,9 @@ const char *sidesOf(QPrinter::DuplexMode duplex, bool isWide) {
 }
 
 std::map<QString, QString> optionsOf(const PrintJob &job, const QPrinter &printer) {
-    std::map<QString, QString> options = {{"media", printer.pageLayout().pageSize().key()},
+    constexpr int week = 7 * 24 * 60 * 60;  // by itself, the server drops the job of a printer that is off
+    std::map<QString, QString> options = {{"job-cancel-after", QString::number(week)},
+                                          {"media", printer.pageLayout().pageSize().key()},
                                           {"sides", sidesOf(printer.duplex(), job.isWide)}};
     if (job.isWide) options["landscape"] = "";
     if (printer.colorMode() == QPrinter::GrayScale) options["print-color-mode"] = "monochrome";

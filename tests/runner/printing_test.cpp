@@ -54,6 +54,8 @@ TEST(Printing, OnlyWholeJobsReachTheQueueAndThatOfPrintSetup) {
     ASSERT_EQ(printAtNight(scratch.path("")), "501;302");
     EXPECT_TRUE(queue.nextPrintout().contains("Truck"));
     EXPECT_TRUE(queue.lastTicket().contains("/printers/office"));
+    EXPECT_TRUE(queue.lastTicket().contains(QByteArray("job-cancel-after\0\4\0\x09\x3a\x80", 22)))
+        << "a week, for a printer that is off";
 
     const Pages pages = Pages::load(scratch.path("LastReport.rpt"));
     QPrinter toFile;
