@@ -93,7 +93,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         {102, "502;932", NonCritical, "could not be reached"},
         {102, "519", NonCritical, "currently busy, and cannot connect to site 001"},
         {102, "502;913", NonCritical, "another site for somebody else"},
-        {102, "502;906", Critical, "group dialout"},
+        {102, "502;906", NonCritical, "group dialout"},
         {102, "503 502;927", Cancelled, ""},  // in the server's own window
         {103, "502;975", Critical, "main password"},
         {103, "152 502;959", NonCritical, "was lost"},
