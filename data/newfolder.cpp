@@ -6,10 +6,12 @@
 #include "platform/system/settings.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 #include <cstdio>
 #include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QDir>
+#include <QFileInfo>
 
 /// Where the main database of such a folder is lost, an empty one would hide that and replace its backup.
 static bool hasBeenInUse(const QString &folder) {
@@ -30,6 +32,15 @@ static void makeDatabases(const QString &folder, const QString &name) {
     if (!fileExists(events)) compactDatabase(programFolder() + "ppstmplt.dat", events);
 }
 
+/// What root writes belongs to root, and no program of the owner could save a setting any more.
+static void refuseRootOnFolderOfOther() {
+    const QFileInfo settings(Settings::file());
+    if (geteuid() != 0 || !settings.exists() || settings.ownerId() == 0) return;
+    throw Error(ErrorNumber::PermissionDenied,
+                QStringLiteral("%1 belongs to %2. Start Halcyon as that user, without sudo.")
+                    .arg(settings.filePath(), settings.owner()));
+}
+
 int main(int argc, char *argv[]) {
     QCoreApplication application(argc, argv);
     QCommandLineParser parser;
@@ -41,6 +52,7 @@ int main(int argc, char *argv[]) {
     const QString folder = QDir(parser.positionalArguments().first()).absolutePath();
     const QString name = QStringLiteral("HFW.mdb");
     try {
+        refuseRootOnFolderOfOther();
         if (const QString fault = faultOfPath(folder);
             !fault.isEmpty() && !fileExists(joinPath(folder, name)))
             throw Error(ErrorNumber::InvalidPath, fault);

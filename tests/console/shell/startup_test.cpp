@@ -191,3 +191,16 @@ TEST_F(StartUp, SaysThatADatabaseIsLostInsteadOfGettingANewOne) {
     EXPECT_FALSE(StartUpApplication(modules));
     EXPECT_TRUE(told.value(0).contains(text(Text::CouldNotLocateFile)));
 }
+
+TEST_F(StartUp, LeavesTheSettingsToTheirOwnerWhenRootStartsIt) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can start it as root";
+    Settings(DatabaseKey).set("BackFreq", 1);
+    ASSERT_EQ(chown(qPrintable(Settings::file()), 65534, 65534), 0);
+    QProcess newfolder;
+    newfolder.start(programFolder() + "newfolder", {folder.path()});
+    ASSERT_TRUE(newfolder.waitForFinished(-1));
+    EXPECT_EQ(newfolder.exitCode(), 1);
+    EXPECT_TRUE(newfolder.readAllStandardError().contains("nobody"));
+    EXPECT_EQ(QFileInfo(Settings::file()).ownerId(), 65534u);
+    EXPECT_TRUE(QDir(folder.path()).isEmpty());
+}
