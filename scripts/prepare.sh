@@ -20,8 +20,10 @@ install_packages() {
     [ ${#missing[@]} -eq 0 ] && return
     [ "$(id -u)" -eq 0 ] || as_root=sudo
     echo "Installing ${missing[*]}"
-    $as_root apt-get update -qq
-    $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+    # The PC may be looking for its own updates: the list of packages can't wait for that, the packages can.
+    $as_root sh -c 'apt-get update -qq
+        DEBIAN_FRONTEND=noninteractive apt-get -o DPkg::Lock::Timeout=600 install \
+            -y -qq --no-install-recommends "$@"' install "${missing[@]}" >/dev/null
 }
 
 # Where a preset of CMakePresets.json builds.
