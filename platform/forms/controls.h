@@ -98,7 +98,7 @@ protected:
 private:
     void scrollWithBar();
     bool seek(const QKeyEvent &key);
-    int entryAsTyped(int here);
+    int entryAsTyped(int here) const;
 
     int m_before = -1;
     bool m_scrollsWithBar = false;

@@ -129,18 +129,20 @@ bool DropDown::seek(const QKeyEvent &key) {
     return true;
 }
 
-/// A letter steps to the next entry that begins with it, and so does a second one, unless an entry begins
-/// with both. Nothing else begins anew, or an ID that isn't there would choose another. -1: none does.
-int DropDown::entryAsTyped(int here) {
+/// A letter steps to the next entry that begins with it, and so does the same letter again, or a second one
+/// after a letter that has chosen an entry. Nothing else begins anew: a name or an ID that isn't there would
+/// choose another. -1: no entry begins as typed.
+int DropDown::entryAsTyped(int here) const {
     const int first = findText(m_typed, Qt::MatchStartsWith);
-    const QString last = m_typed.right(1);
-    const bool steps = m_typed.size() <= 2 && m_typed.front().isLetter() && last.front().isLetter();
-    if (!steps || (first >= 0 && m_typed.size() == 2)) return first;
+    const QString letter = m_typed.right(1);
+    const bool isRepeated = m_typed.count(letter, Qt::CaseInsensitive) == m_typed.size();
+    const bool isSecond = m_typed.size() == 2 && m_typed.front().isLetter() &&
+                          findText(m_typed.left(1), Qt::MatchStartsWith) >= 0;
+    const bool steps = letter.front().isLetter() && (isRepeated || isSecond);
+    if (!steps || (first >= 0 && m_typed.size() > 1)) return first;
     for (int step = 1; step <= count(); ++step) {
         const int next = (here + step) % count();
-        if (!itemText(next).startsWith(last, Qt::CaseInsensitive)) continue;
-        m_typed = last;
-        return next;
+        if (itemText(next).startsWith(letter, Qt::CaseInsensitive)) return next;
     }
     return -1;
 }

@@ -317,7 +317,11 @@ TEST(DropDown, TypingFindsAnEntryOrLeavesTheChoiceAsItWas) {
                                     {"Diesel"},
                                     {"Diesel 2"},
                                     {"Unleaded"},
-                                    {"Unleaded Plus"}}),
+                                    {"Unleaded Plus"},
+                                    {"Ellis"},
+                                    {"Larson"},
+                                    {"Lloyd"},
+                                    {"Long"}}),
                           dropDown("events", "Events:", {{"Poll"}, {"Print"}, {"Poll Gauge"}})}));
     auto *list = form.control<QComboBox>("list"), *events = form.control<QComboBox>("events");
     QTest::keyClicks(events, "poll");
@@ -341,7 +345,8 @@ TEST(DropDown, TypingFindsAnEntryOrLeavesTheChoiceAsItWas) {
         {"0030", "0030, Police"}, {"0010, r", "0010, Roads"}, {"0025", "Diesel"},
         {"00303", "Diesel"},      {"000", "Diesel"},          {"unleaded p", "Unleaded Plus"},
         {"uu", "Unleaded Plus"},  {"uUu", "Unleaded"},        {"ux", "Diesel"},
-        {"du", "Unleaded"},       {"dun", "Unleaded"},        {"00u", "Diesel"},
+        {"du", "Unleaded"},       {"dun", "Diesel"},          {"00u", "Diesel"},
+        {"lll", "Long"},          {"lon", "Long"},            {"lee", "Diesel"},
     };
     for (const auto &[typed, chosen] : cases) {
         for (const bool isOpen : {false, true}) {
