@@ -4,7 +4,6 @@
 #include "platform/forms/layout.h"
 
 #include <optional>
-#include <QWheelEvent>
 
 namespace console {
 
@@ -48,7 +47,6 @@ public:
 
 protected:
     void fill() override;
-    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
 
 private:
     void list(const std::optional<QString> &account, bool wholly);

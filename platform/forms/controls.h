@@ -93,7 +93,6 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;  // an open list gets the keys itself
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
 
 private:
     void scrollWithBar();

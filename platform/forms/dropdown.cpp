@@ -151,10 +151,3 @@ void DropDown::focusInEvent(QFocusEvent *event) {
     m_typed.clear();
     QComboBox::focusInEvent(event);
 }
-
-void DropDown::wheelEvent(QWheelEvent *event) {
-    if (!hasFocus()) return event->ignore();
-    fill();
-    m_before = currentIndex();
-    QComboBox::wheelEvent(event);
-}

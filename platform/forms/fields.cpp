@@ -156,8 +156,8 @@ bool Fields::eventFilter(QObject *watched, QEvent *event) {
             if (watched != m_refused) return false;
             m_refused = nullptr;
             return true;
-        case QEvent::Wheel:  // scrolls the page, not the value of a field it passes
-            if (widget->hasFocus() || !isPlainField(widget)) return false;
+        case QEvent::Wheel:  // scrolls the page, never the value of a field
+            if (!isPlainField(widget)) return false;
             event->ignore();
             return true;
         case QEvent::KeyPress: {

@@ -19,6 +19,7 @@
 #include <QTest>
 #include <QTimer>
 #include <QToolTip>
+#include <QWheelEvent>
 
 TEST(Texts, AreFoundByNameAndByNumber) {
     using namespace console;
@@ -355,6 +356,22 @@ TEST(DropDown, TypingFindsAnEntryOrLeavesTheChoiceAsItWas) {
             QTest::keyClicks(isOpen ? list->view() : form.control("list"), typed);
             if (isOpen) QTest::keyClick(list->view(), Qt::Key_Return);
             EXPECT_EQ(list->currentText(), chosen) << typed << isOpen;
+        }
+    }
+}
+
+TEST(Fields, KeepTheirValuesWhenTheWheelTurnsOverThem) {
+    TestForm form(column({dropDown("list", "List:", {{"One"}, {"Two"}}),
+                          numberField("number", "Number:", 1, 9), dateField("date", "Date:")}));
+    for (const char *name : {"list", "number", "date"}) {
+        QWidget *field = form.control(name);
+        field->setFocus();
+        const Value before = controlValue(field);
+        for (const int turn : {-120, 120}) {
+            QWheelEvent wheel(QPointF(5, 5), field->mapToGlobal(QPointF(5, 5)), {}, {0, turn}, Qt::NoButton,
+                              Qt::NoModifier, Qt::NoScrollPhase, false);
+            QApplication::sendEvent(field, &wheel);
+            EXPECT_EQ(controlValue(field), before) << name;
         }
     }
 }
