@@ -17,8 +17,8 @@ namespace console {
 static void show(TextField *box, const QString &value, const QString &remark = {}) {
     box->setText(value + remark);
     box->setToolTip(box->text());
-    QPalette colours = box->palette();
-    colours.setColor(QPalette::Text, remark.isEmpty() ? QPalette().color(QPalette::Text) : QColor(Qt::red));
+    QPalette colours;
+    if (!remark.isEmpty()) colours.setColor(QPalette::Text, Qt::red);
     box->setPalette(colours);
 }
 

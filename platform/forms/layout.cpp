@@ -244,9 +244,6 @@ LayoutItem &LayoutItem::secret() {
 
 LayoutItem &LayoutItem::readOnly() {
     control.widget->setProperty("readOnly", true);
-    QPalette palette;
-    palette.setColor(QPalette::Base, palette.color(QPalette::Window));
-    control.widget->setPalette(palette);
     return *this;
 }
 

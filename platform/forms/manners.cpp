@@ -26,9 +26,13 @@ bool holdsValue(const QObject *object) {
 void keepReadable(QWidget *control, float strength) {
     QPalette palette = control->palette();
     QColor text = palette.color(QPalette::Active, QPalette::Text);
+    text.setAlphaF(0.6f);
+    palette.setColor(QPalette::PlaceholderText, text);  // some dark themes leave it black
     text.setAlphaF(strength);
     for (const auto role : {QPalette::Text, QPalette::ButtonText, QPalette::WindowText})
         palette.setColor(QPalette::Disabled, role, text);
+    if (control->property("readOnly").toBool())
+        palette.setColor(QPalette::Base, palette.color(QPalette::Window));
     control->setPalette(palette);
 }
 
@@ -55,6 +59,9 @@ public:
         if (!watched->isWidgetType()) return false;
         auto *widget = static_cast<QWidget *>(watched);
         switch (event->type()) {
+            case QEvent::PaletteChange:  // the desktop may turn dark
+                if (!widget->testAttribute(Qt::WA_WState_Polished)) return false;  // it isn't complete yet
+                [[fallthrough]];
             case QEvent::Polish:
                 if (holdsValue(widget) && !holdsValue(widget->parent())) keepReadable(widget, 0.72f);
                 if (qobject_cast<QLabel *>(widget) || qobject_cast<QCheckBox *>(widget))

@@ -64,11 +64,6 @@ HelpWindow::HelpWindow(const QString &page, QWidget *parent)
     m_pages->setFocus();
     m_search->setObjectName("txtSearch");
     m_search->setPlaceholderText("Search for help on...");
-    QPalette colors = m_search->palette();  // some dark themes leave the placeholder black
-    QColor faint = colors.color(QPalette::Text);
-    faint.setAlphaF(0.6f);
-    colors.setColor(QPalette::PlaceholderText, faint);
-    m_search->setPalette(colors);
     m_search->setClearButtonEnabled(true);
     connect(m_search, &QLineEdit::textEdited, this, &HelpWindow::search);
 

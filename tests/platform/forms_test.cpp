@@ -376,6 +376,22 @@ TEST(Fields, KeepTheirValuesWhenTheWheelTurnsOverThem) {
     }
 }
 
+TEST(Fields, StayLegibleWhenTheDesktopTurnsDark) {
+    TestForm form(
+        column({textField("text", "Text:").disabled(), numberField("number", "Number:", 1, 9).disabled(),
+                textField("total", "Total:").readOnly()}));
+    const QPalette bright = QApplication::palette();
+    QApplication::setPalette(
+        QPalette(Qt::white, Qt::black, Qt::gray, Qt::black, Qt::gray, Qt::white, Qt::black));
+    QApplication::processEvents();
+    for (const char *name : {"text", "number", "total"}) {
+        const QPalette colors = textFieldOf(form.control(name))->palette();
+        EXPECT_GT(colors.color(QPalette::Disabled, QPalette::Text).lightness(), 128) << name;
+        EXPECT_LT(colors.color(QPalette::Base).lightness(), 128) << name;
+    }
+    QApplication::setPalette(bright);
+}
+
 TEST(Form, EscClosesAnOpenListBeforeTheWindow) {
     TestForm form(column({dropDown("list", "List:", {{"One", 1}}), cancelButton("cancel", "Cancel")}));
     auto *list = form.control<QComboBox>("list");
