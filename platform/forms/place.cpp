@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QScreen>
+#include <QWindow>
 
 namespace {
 constexpr QSize FrameSize(10, 40);  // what the window system may add around a window
@@ -71,7 +72,13 @@ void placeWell(QWidget *window) {
     if ((type != Qt::Window && type != Qt::Dialog && type != Qt::Tool) || window->windowState()) return;
     const QRect screen = window->screen()->availableGeometry();
     const QSize size = window->size().boundedTo(screen.size() - FrameSize);
-    if (size != window->size()) window->resize(size);
+    if (size != window->size()) {
+        const QPoint place = window->pos();
+        window->setMinimumSize(window->minimumSizeHint());  // also where the size is fixed
+        window->resize(size);
+        // resize() takes the place for that of the window without its frame.
+        if (window->testAttribute(Qt::WA_Moved)) window->windowHandle()->setFramePosition(place);
+    }
     if (!qobject_cast<QDialog *>(window) || window->testAttribute(Qt::WA_Moved)) return;
 
     const QWidget *owner = window->parentWidget() ? window->parentWidget()->window() : nullptr;

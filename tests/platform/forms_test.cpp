@@ -105,7 +105,8 @@ TEST(Windows, StayOffTheSplashAndTheEdgeAndFitTheScreen) {
     question.resize(300, 120);
     question.show();
     EXPECT_TRUE(question.geometry().contains(screen.center()));
-    huge.resize(screen.size() * 2);
+    layOut(&huge, textField("txt", "Text:"));
+    huge.setFixedSize(screen.size() * 2);
     huge.show();
     EXPECT_LT(huge.height(), screen.height());
 
