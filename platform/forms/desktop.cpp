@@ -64,7 +64,8 @@ static QString lockFile(const QString &program) {
 }
 
 InstanceLock::InstanceLock(const QString &program) : m_file(lockFile(program)) {
-    m_file.setStaleLockTime(0);  // valid for as long as its program runs
+    // For a file that came with a copy of the folder from another machine; a running program keeps its lock.
+    m_file.setStaleLockTime(1000);
     m_file.tryLock(0);
 }
 

@@ -1,7 +1,9 @@
+#include "platform/forms/desktop.h"
 #include "platform/forms/form.h"
 #include "platform/forms/grid.h"
 #include "platform/forms/operation.h"
 #include "platform/forms/textviewer.h"
+#include "platform/system/wholefile.h"
 #include "testform.h"
 #include "texts/console/editor.h"
 
@@ -10,6 +12,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
+#include <QDir>
 #include <QLabel>
 #include <QMenu>
 #include <QPlainTextEdit>
@@ -467,6 +470,23 @@ TEST(Form, StandsWhereItStoodLast) {
     QWidget third(nullptr, Qt::FramelessWindowHint);
     show(third);
     EXPECT_TRUE(QGuiApplication::primaryScreen()->availableGeometry().contains(third.frameGeometry()));
+}
+
+TEST(InstanceLock, HoldsForARunningProgramButNotInACopyOfItsFolder) {
+    const QDir folder(Settings::folder());
+    QString file;
+    QByteArray content;
+    {
+        const InstanceLock running("Test");
+        file = folder.filePath(folder.entryList({"*.Test.*"}).value(0));
+        content = readWholeFile(file);
+        QTest::qWait(1100);
+        EXPECT_TRUE(InstanceLock("Test").isHeldByAnother());
+    }
+    const QList<QByteArray> lines = content.split('\n');
+    replaceWholeFile(file, lines[0] + '\n' + lines[1] + "\nold-pc\n" + QByteArray(32, 'f') + "\n\n");
+    QTest::qWait(1100);
+    EXPECT_FALSE(InstanceLock("Test").isHeldByAnother());
 }
 
 TEST(Messages, AreAnsweredByATest) {
