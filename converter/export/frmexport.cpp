@@ -88,6 +88,7 @@ bool chooseExportFile(ExportParameters &parameters, const QString &folder, bool 
 
     const QFileInfo stored(parameters.file);
     QFileDialog dialog(parent, "Save As", parameters.file.isEmpty() ? folder : stored.path());
+    dialog.setOption(QFileDialog::DontUseNativeDialog);  // some forget the chosen type and add an ending
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
     dialog.setNameFilters(types);
