@@ -89,6 +89,7 @@ LayoutItem frmEvent::content() {
 bool frmEvent::LoadNewEventDefaults() {
     KELTEvent event;
     event.EventType = text(Text::TypePollSite);
+    event.Options = "P";  // one silent site must not keep the others' transactions out of the reports
     event.Retries = 3;
     event.Description = text(Text::PutDescription);
     return LoadEvent(event);

@@ -82,8 +82,7 @@ TEST_F(Windows, ANewPollNeedsANameAndASiteAndStartsInTheFuture) {
     EXPECT_FALSE(control("cmdOK").isEnabled());
     select("lvwSites", "003");
     select("lvwSites", "001");
-    for (const char *choice : {"chkImportTransactions", "chkPollTankGauge", "optRegular"})
-        control(choice).click();
+    for (const char *choice : {"chkPollTankGauge", "optRegular"}) control(choice).click();
     control<DateField>("dtpStartingAtDate").setDate({2026, 10, 31});
     control<DateField>("dtpStartingAtTime").setTime({2, 30, 17});
     choose("cboFreq", "Months");
