@@ -155,7 +155,8 @@ public:
     explicit DateField(Kind kind = Date, QWidget *parent = nullptr);
     void setOptional();
     void setDisplayFormat(const QString &format);  // in place of the system's
-    void setDateRange(QDate first, QDate last);  // moves the date into it, unless the operator has entered it
+    /// Shows the nearest to the date that was given, unless the operator has entered one.
+    void setDateRange(QDate first, QDate last);
 
     Value value() const { return m_held; }  // a date keeps the time of day that it was given
     QDate date() const { return m_held.date; }

@@ -81,7 +81,9 @@ void DateField::setDisplayFormat(const QString &format) {
 void DateField::setDateRange(QDate first, QDate last) {
     m_first = first;
     m_last = last;
-    if (!entry().isModified() && date().isValid()) setDate(std::clamp(date(), first, last));
+    if (entry().isModified() || !m_given.date.isValid()) return;
+    hold({std::clamp(m_given.date, first, last), m_given.time});
+    showHeld();
 }
 
 void DateField::setValue(const Value &value) {

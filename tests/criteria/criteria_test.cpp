@@ -126,6 +126,7 @@ TEST_F(Criteria, TheArchiveIsOfferedWhereThereIsOneAndLimitsTheDates) {
     archiveUpTo(QDate(2024, 6, 30));
     EXPECT_EQ(prompt("06", "S", ";C;V;1/1/2024;7/4/2024"), ";C;V;6/30/2024 ;7/4/2024 ");
     EXPECT_EQ(prompt("06", "S", {}, clickArchive), ";A;V;6/30/2024 ;6/30/2024 ");
+    EXPECT_EQ(prompt("06", "S", ";C;V;1/1/2024;5/31/2024", clickArchive), ";A;V;1/1/2024 ;5/31/2024 ");
 
     info->dbPath = scratch.path(std::exchange(info->dbName, {}));
     info->ForcePrint = true;
