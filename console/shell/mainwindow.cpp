@@ -216,7 +216,7 @@ bool frmMain::mayLogOut() {
     }
     if (!mayLeaveOthers()) return false;
     // GNOME waits for the answer only, not for unload(). Long work may have the database to itself.
-    if (!isLongWorkRunning()) backUpWhenDue();
+    if (!isLongWorkRunning()) logErrors("frmMain/Form_QueryUnload", [this] { backUpWhenDue(); });
     return true;
 }
 

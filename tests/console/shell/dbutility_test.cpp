@@ -12,6 +12,8 @@
 #include "texts/console/shell.h"
 #include "workplace.h"
 
+#include <sys/resource.h>
+#include <csignal>
 #include <QFileInfo>
 #include <QThread>
 #include <QTimer>
@@ -232,6 +234,20 @@ TEST_F(Maintenance, BacksUpBeforeALogoutUnlessLongWorkHasTheDatabase) {
     EXPECT_TRUE(mayLogOut());
     EXPECT_EQ(siteIn(backup + "HFW.mdb"), "North Yard");
     EXPECT_EQ(RegistryInfo::load().AssignLastTimeBackup, QDate::currentDate());
+}
+
+TEST_F(Maintenance, AFullDiskHoldsNoLogoutUp) {
+    QDir().mkpath(backup);
+    registry.AssignBkpFrequency = 1;
+    const frmMain main(fakeModules(), registry);
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit none{0, usual.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &none);
+    EXPECT_TRUE(mayLogOut());
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_FALSE(told.isEmpty());
 }
 
 TEST_F(Maintenance, WaitsForABackupFolderThatWakesUpButNotForOneThatHangs) {
