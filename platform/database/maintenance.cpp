@@ -216,7 +216,7 @@ void copyFile(const QString &source, const QString &destination, bool isBackup) 
     if (from == to) throw Error(ErrorNumber::InvalidPath, "A database can't be copied onto itself.");
     NewFile copy(to);
     if (QFileInfo::exists(to))
-        claim(to);
+        claim(to);  // and lets go of it: not every network drive replaces a file that is open
     else
         copy.setPermissions(QFile::permissions(from));
     if (isBackup) copy.setPermissions(ownersOnly);
