@@ -29,7 +29,7 @@ using SiteHose = std::pair<QByteArray, QByteArray>;
 
 /// The tank behind each text that a transaction can have for its pump: "023" for hose 3 of pump 02, and
 /// "02" or "2" for its first hose. The import stores "02" as "102"; that is the first hose too, unless
-/// pump 10 has a hose 2.
+/// pump 10 has a hose 2. A pump and a product, "02 04", stand for the first hose whose tank has that product.
 std::map<SiteHose, QString> readHoses(const Database &db) {
     std::map<SiteHose, QString> hoses;
     for (const Row &row :
@@ -44,6 +44,9 @@ std::map<SiteHose, QString> readHoses(const Database &db) {
         for (const QByteArray &alone : {twoDigits, QByteArray::number(pump.toInt()), imported})
             hoses.try_emplace({site, alone}, row[1].toString());
     }
+    for (const Row &row : db.read("SELECT SiteID, printf('%02d %s', Pump, ProdId), TankID"
+                                  " FROM Hoses JOIN SiteTanks USING (SiteID, TankID) ORDER BY Hose"))
+        hoses.try_emplace({row[0].toString().toUtf8(), row[1].toString().toUtf8()}, row[2].toString());
     return hoses;
 }
 
@@ -106,15 +109,21 @@ void SiteBook::readSales(const Reconciliation &run, std::map<QString, SiteBook> 
             salesOfHose[hose] = &book.m_sales[id];
     }
 
-    enum { SiteID, Pump, Date, Qty, R410Trans };
-    for (const Row &row : run.source.read("SELECT SiteID, Pump, Date, Qty, R410Trans FROM Transactions"
+    enum { SiteID, Pump, Date, Qty, ProdId, R410Trans };
+    for (const Row &row : run.source.read("SELECT SiteID, Pump, Date, Qty, ProdId, R410Trans"
+                                          " FROM Transactions"
                                           " WHERE Date BETWEEN ? AND ? AND NOT DontIncludeInRec"
                                           " ORDER BY Date",
                                           run.FromDate, run.ToDate)) {
+        const QByteArrayView site = bytesOf(row, SiteID);
         QByteArrayView pump = bytesOf(row, Pump);
+        std::vector<Sale> *sales = nullptr;
         // An R410 names no hoses: its "101" is pump 01, also at a site with a pump 10.
-        if (pump.size() == 3 && pump.front() == '1' && row.number(R410Trans) != 0) pump = pump.sliced(1);
-        std::vector<Sale> *sales = salesOfHose.value({bytesOf(row, SiteID), pump});
+        if (pump.size() == 3 && pump.front() == '1' && row.number(R410Trans) != 0) {
+            pump = pump.sliced(1);
+            sales = salesOfHose.value({site, pump.toByteArray() + ' ' + bytesOf(row, ProdId).toByteArray()});
+        }
+        if (!sales) sales = salesOfHose.value({site, pump});
         if (!sales) sales = &books[row[SiteID].toString()].m_sales[noTank];
         sales->push_back({instantOf(row, Date), volumeOf(row, Qty)});
     }

@@ -139,19 +139,24 @@ TEST_F(Reconciliation, ADeliveryEndsWhereItsGaugeSaysSo) {
                                   "03/02/2026  23:50|03/03/2026  00:20|Yes|7.00"}));
 }
 
-TEST_F(Reconciliation, APumpWithoutHoseIsItsFirstHose) {
+TEST_F(Reconciliation, APumpWithoutHoseIsItsFirstHoseOrThatOfAnR410sProduct) {
     oneTank();
     tanks("    001 | 05 | 0 | | |");
-    pumps("    001 | 10 | 05 | 05\n    001 | 03 | 01 |");
+    open().execute("UPDATE SiteTanks SET ProdId = TankID");
+    pumps("    001 | 10 | 05 | 05\n    001 | 03 | 01 |\n    001 | 04 | 01 | 05");
     const struct {
         const char *pump;
         bool fromR410, isOfTheTank;
-    } cases[] = {{"102", true, true},  {"110", true, false}, {"021", true, true}, {"102", false, false},
-                 {"103", false, true}, {"02", false, true},  {"2", false, true},  {"10", false, false}};
-    for (const auto &[pump, fromR410, isOfTheTank] : cases) {
+        const char *product = "01";
+    } cases[] = {{"102", true, true},        {"110", true, false},      {"021", true, true},
+                 {"102", false, false},      {"103", false, true},      {"02", false, true},
+                 {"2", false, true},         {"10", false, false},      {"104", true, true},
+                 {"104", true, false, "05"}, {"104", true, true, "07"}, {"041", true, true, "05"},
+                 {"104", false, true, "05"}, {"04", false, true, "05"}};
+    for (const auto &[pump, fromR410, isOfTheTank, product] : cases) {
         open().execute("DELETE FROM Transactions");
         sale(pump, "2026-03-02 13:00:00", 7);
-        open().execute("UPDATE Transactions SET R410Trans = ?", fromR410);
+        open().execute("UPDATE Transactions SET R410Trans = ?, ProdId = ?", fromR410, product);
         EXPECT_EQ(reconciled(), QStringList{isOfTheTank ? "01 1000 0 7 0 900 -" : "01 1000 0 0 0 900 -"})
             << pump;
         EXPECT_EQ(linesOf(makeReport(run)).filter("no tank"), QStringList()) << pump;
