@@ -31,7 +31,8 @@ public:
 
     QStringList criteria() const override {
         if (!m_counts) return {};
-        return {boundOf(m_from->currentText(), m_entries), boundOf(m_to->currentText(), m_entries)};
+        return {m_kind.filledUp(boundOf(m_from->currentText(), m_entries)),
+                m_kind.filledUp(boundOf(m_to->currentText(), m_entries))};
     }
 
     bool check() override { return check(m_from) && check(m_to); }

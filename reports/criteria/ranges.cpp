@@ -57,6 +57,11 @@ QString RangeKind::objection(const QString &bound) const {
     return bound.size() > longestKey || isTooGreat ? text(refusal) : QString();
 }
 
+QString RangeKind::filledUp(const QString &bound) const {
+    const bool hasZeros = letter == 'P' || letter == 'S';
+    return hasZeros && bound.toInt() > 0 ? bound.rightJustified(longestKey, '0') : bound;
+}
+
 QString boundOf(const QString &entry, const std::vector<ListEntry> &entries) {
     for (const auto &[shown, key] : entries)
         if (entry == shown || entry == key) return key.toString();

@@ -102,6 +102,10 @@ TEST_F(Criteria, RememberedCriteriaCanBeAcceptedAsTheyAreShown) {
         {"07", "P", ";A;P;2023"},
         {"08", "S", ";C;V;12/1/2024 12:00:00 AM;12/31/2024 11:59:59 PM;1"},
         {"08", "S", ";A;P;previous month;previous month;0"},
+        // As they were typed.
+        {"01", "P", ";C;V;4;12", ";C;V;04;12"},
+        {"01", "S", ";C;V;0;1", ";C;V;0;001"},
+        {"01", "S", ";C;V;4*;40*"},
         // A scheduled report that has no criteria yet.
         {"05", "S", ";P", ";C;P;0*;9*;yesterday;yesterday"},
         {"08", "S", ";P", ";C;P;today;today;0"},
