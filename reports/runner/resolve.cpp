@@ -18,9 +18,10 @@ using Span = std::pair<QDateTime, QDateTime>;
     throw Error(ERR_UNKNOWN_COMMAND, text(Text::UnknownPeriod));
 }
 
-/// True also for a date that doesn't exist, which must not be taken for the key of a range.
+/// True also for a date that doesn't exist, which must not be taken for the key of a range. An account can
+/// be 01-42-5310; a date of that form always has a blank behind it.
 bool isMoment(const QString &criterion) {
-    static const QRegularExpression date(R"(^\s*\d\d?[./-]\d\d?[./-]\d{4}\b)");
+    static const QRegularExpression date(R"(^\s*\d\d?[./-]\d\d?(/\d{4}\b|[.-]\d{4}\s))");
     return relativePeriod(criterion) || date.match(criterion).hasMatch();
 }
 

@@ -57,6 +57,7 @@ TEST(Resolve, CriteriaAreToldByTheirFormAndKeepTheirPlaces) {
         {";01;;previous month", "01||2024-04-01|2024-04-30 end|"},
         {";today;today;yesterday;yesterday", "today|today|2024-05-14|2024-05-14 end|"},
         {";1;2;2/1/2024;3/4/2024", "1|2|2024-02-01|2024-03-04 end|"},
+        {";01-42-5310;01-42-5310;previous month", "01-42-5310|01-42-5310|2024-04-01|2024-04-30 end|"},
         {";2/1/2024 ;3/4/2024 ", "||2024-02-01|2024-03-04 end|"},
         {";6/1/2024 12:30:00 AM;6/2/2024 12:00:00 AM", "||2024-06-01 00:30:00|2024-06-02|"},
         {";12/01/2024 12:00:00 AM;12/31/2024 11:59:59 PM;0", "||2024-12-01|2024-12-31 end|gross"},
@@ -71,6 +72,7 @@ TEST(Resolve, CriteriaAreToldByTheirFormAndKeepTheirPlaces) {
         {";0*;9*;2024;13", "998"},
         {";0*;9*;31/12/2024;31/12/2024", "998"},
         {";31/12/2024;31/12/2024", "998"},
+        {";31.12.2024 ;31.12.2024 ", "998"},
     };
     for (const auto &[criteria, expected] : cases)
         EXPECT_EQ(resolved(criteria), QString(expected)) << criteria;
