@@ -31,8 +31,8 @@ struct KeyRange {
         last = last.section('*', 0, 0);
 
         // "0*" to "9*", or to "z*" for accounts, is how one asks for all, those without a key too.
-        if (first == "0") first.clear();
         if (lastIsStart && (last.toLower() == "z" || (last == "9" && keys != "accounts"))) last.clear();
+        if (first == "0" && last.isEmpty()) first.clear();
     }
 
     QString upperBound() const { return last.isEmpty() || lastIsStart ? last + QChar(0xfffd) : last; }
@@ -40,7 +40,7 @@ struct KeyRange {
     QString inWords(const QString &keys) const {
         const QString to = lastIsStart ? last + "…" : last, name = keys.left(1).toUpper() + keys.mid(1);
         if (last.isEmpty()) return first.isEmpty() ? "All " + keys : name + " from " + first;
-        if (first.isEmpty()) return name + " up to " + to;
+        if (first.isEmpty() || first == "0") return name + " up to " + to;
         return first == last ? name.chopped(1) + ' ' + to : name + ' ' + first + " to " + to;
     }
 };

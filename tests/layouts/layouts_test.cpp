@@ -276,6 +276,7 @@ TEST(Layouts, RangesTakeKeysAndPatterns) {
         {"0", filled(""), "All accounts", {"", "100", "1005", "200", "PARKS"}},
         {"100", "100", "Account 100", {"100"}},
         {"100*", "100*", "Account 100…", {"100", "1005"}},
+        {"0*", "1005", "Accounts up to 1005", {"100", "1005"}},
         {"1005", filled("9"), "Accounts 1005 to 9…", {"1005", "200"}},
         {"parks", "", "Accounts from parks", {"PARKS"}},
         {"2", "3' OR '1' = '1", "Accounts 2 to 3' OR '1' = '1", {"200"}},
