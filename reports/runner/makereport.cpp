@@ -106,7 +106,8 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
     static const QRegularExpression archived("Fuelings|Deliveries|SiteTankInventory");
     const bool reconciles = name.mid(1) == "Tank Reconciliation";
     QStringList inWords;
-    if (reconciles || layout.query.contains(":from")) inWords << periodInWords(criteria.from, criteria.to);
+    const bool hasPeriod = reconciles || layout.query.contains(":from");
+    if (hasPeriod) inWords << periodInWords(criteria.from, criteria.to);
     if (!layout.range.isEmpty()) inWords << range.inWords(layout.range);
     if (reconciles) {
         input.remarks = ReconcileTanks(
@@ -118,9 +119,15 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
     inWords.removeAll(QString());
     input.criteria = inWords.join("   ·   ");
     const Pages pages = makePages(layout, input, progress, news);
-    if (pages.count() == 0 && readsArchivedTables && isIncomplete(order, from.toDate(), to.toDate()))
+    if (pages.count() > 0 || !readsArchivedTables) return pages;
+
+    // "No data" may be untrue.
+    if (isIncomplete(order, from.toDate(), to.toDate()))
+        throw Error(ReportError::LinkFailed, text(domain::Text::ArchiveIsIncomplete));
+    const QDate lastDay = lastArchiveDate(Workspace().open(order.database, Workspace::ReadOnly));
+    if (hasPeriod && !order.archive && from.toDate() <= lastDay)
         throw Error(ReportError::LinkFailed,
-                    text(domain::Text::ArchiveIsIncomplete));  // "no data" would be untrue
+                    text(Text::PeriodIsArchived).arg(lastDay.toString("MM/dd/yyyy")));
     return pages;
 }
 

@@ -326,6 +326,25 @@ TEST(Layouts, AReportSaysWhereTheArchiveHasPartOfItsPeriod) {
     EXPECT_EQ(linesOf(makeReport(order), 1).filter("incomplete").size(), 1) << "New Year's Day has not moved";
 }
 
+TEST(Layouts, AnArchivedPeriodIsNotSaidToHaveNoData) {
+    const ReportFolder folder;
+    setLastArchiveDate(folder.open(), quarter.from.date());
+    const auto failure = [&](const QString &layout, const ReportCriteria &criteria) {
+        try {
+            EXPECT_EQ(makeReport(folder.order(layout, criteria)).count(), 0);
+        } catch (const Error &error) {
+            return error.text();
+        }
+        return QString();
+    };
+    for (const char *layout : {"cSite Totals", "cTank Inventory", "cTank Reconciliation"})
+        EXPECT_EQ(failure(layout, quarter),
+                  "The data through 01/01/2026 is archived. Repeat the report with \"Use Archived Data\".");
+    EXPECT_EQ(failure("cSite Totals", {.from = quarter.from.addDays(1), .to = quarter.to}), "");
+    for (const char *layout : {"cOdometer Exceptions", "cImport Summary"})
+        EXPECT_EQ(failure(layout, quarter), "") << layout;
+}
+
 TEST(Layouts, AFuelingAtMidnightIsInItsDayOnly) {
     const Fueling &atMidnight = fleet().fuelings()[30];
     ASSERT_EQ(atMidnight.at, quarter.from);
