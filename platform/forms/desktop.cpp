@@ -74,6 +74,7 @@ DesktopProgram::DesktopProgram(int &argc, char **argv, const QString &icon)
     setApplicationVersion(HALCYON_VERSION);
     setWindowIcon(QIcon(icon));
     setQuitOnLastWindowClosed(false);
+    setQuitLockEnabled(false);  // some desktops hold a QEventLoopLocker while our tray icon is shown
     connect(this, &QGuiApplication::saveStateRequest, neverRestart);
     connect(this, &QGuiApplication::commitDataRequest, askAboutLogout);
 }
