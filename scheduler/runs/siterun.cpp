@@ -163,16 +163,16 @@ void SiteRun::goOn() {
     });
 }
 
+/// A silent gauge never keeps the readings of the others out of the reconciliation.
 void SiteRun::finish() {
-    const bool succeeded = result() == Text::ResultSuccess;
-    const bool importsAnyway = m_event.Options.contains('P') && result() == Text::ResultFailed;
+    const bool isPoll = m_event.kind() == Kind::Poll;
+    const bool imports = result() == Text::ResultSuccess || m_event.Options.contains('P');
     if (isStopping()) {
         logMessage(ClientOrigin, Close, "Event Terminated");
-    } else if (m_event.kind() == Kind::Poll && (succeeded || importsAnyway)) {
-        ImportPolledTransactions();
-        if (m_event.PollATG) ImportGaugeData();
-    } else if (m_event.kind() == Kind::Gauge && succeeded) {
-        ImportGaugeData();
+    } else if (result() != Text::ResultCanceled) {
+        if (isPoll && imports) ImportPolledTransactions();
+        if (isPoll && !imports) logFailure(0, text(Text::NothingImported).arg(m_event.Name));
+        if (m_event.kind() == Kind::Gauge || (isPoll && m_event.PollATG)) ImportGaugeData();
     }
     end();
 }

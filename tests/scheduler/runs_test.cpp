@@ -92,12 +92,13 @@ TEST_F(Sites, ImportsFollowTheResultAndTheOptions) {
         const char *options, *status, *failing, *imported, *result;
     } cases[] = {
         {Text::TypePollSite, "30", "0", "", "r7300.trn 30,r410.trn 30,Gauge.dat 30", "Success"},
-        {Text::TypePollSite, "30", "1", "", "", "Failed"},
+        {Text::TypePollSite, "30", "1", "", "Gauge.dat 30", "Failed"},
         {Text::TypePollSite, ",P", "1", "", "r7300.trn 30,r410.trn 30,Gauge.dat 30", "Failed"},
         {Text::TypePollSite, "5,P", "3", "", "", "Canceled"},
         {Text::TypePollSite, "5", "0", "r7300.trn 30", "r7300.trn 30,r410.trn 30,Gauge.dat 30", "Failed"},
         {Text::TypeTankGauge, "5", "0", "", "Gauge.dat 30", "Success"},
-        {Text::TypeTankGauge, "5", "1", "", "", "Failed"},
+        {Text::TypeTankGauge, "5", "1", "", "Gauge.dat 30", "Failed"},
+        {Text::TypeTankGauge, "5", "3", "", "", "Canceled"},
         {Text::TypeCardsBackup, "YNNNNNNNNNNNNY", "0", "", "", "Success"},
     };
     for (const auto &c : cases) {
@@ -112,6 +113,7 @@ TEST_F(Sites, ImportsFollowTheResultAndTheOptions) {
         EXPECT_EQ(converted.join(','), c.imported);
     }
     EXPECT_EQ(client.R410BankString, "YNNNNNNNNNNNNY");
+    EXPECT_EQ(errors().filter("Import Polled Data on Failed Event").size(), 1);
 
     QFile::remove(scratch.path("r7300.trn"));  // a fleet of R410s only
     main().execute("UPDATE Site SET System = '5'");
