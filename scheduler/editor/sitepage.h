@@ -27,7 +27,7 @@ private:
     Kind m_kind = Kind::Poll;
     SystemSettings m_settings;
     std::vector<Site> m_sites;
-    QString m_banks = QString(14, 'N');
+    QString m_banks = QString(14, 'Y');
 
     QTreeWidget *m_list;
     QCheckBox *m_all, *m_import, *m_noCardUpdates, *m_gauge;

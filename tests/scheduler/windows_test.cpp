@@ -96,6 +96,15 @@ TEST_F(Windows, ANewPollNeedsANameAndASiteAndStartsInTheFuture) {
     EXPECT_EQ(told, QStringList());
 }
 
+TEST_F(Windows, ANewCardBackupTakesAllBanks) {
+    edit();
+    choose("cboTypes", "Backup Cards");
+    type("Cards");
+    control("chkAllSites").click();
+    ASSERT_TRUE(save());
+    EXPECT_EQ(stored(1).Options, QString(14, 'Y'));
+}
+
 TEST_F(Windows, EachTypeComesBackAsItWasStored) {
     const std::tuple<TextEntry, const char *, const char *> cases[] = {
         {Text::TypePollSite, "All Sites", "30,P,C"},
