@@ -96,8 +96,9 @@ void GaugeImport::openTables() const {
 }
 
 bool GaugeImport::enterSite() {
-    const int site = m_reader.text().left(3).toInt();
-    if (site <= 0) return false;
+    bool isNumber;
+    const int site = m_reader.text().left(3).toInt(&isNumber);
+    if (!isNumber || site < 0) return false;
     if (isTwoSiteLines(m_reader.text())) throw badSiteLine();
     m_siteId = padded(site, 3);
     return true;

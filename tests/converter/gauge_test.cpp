@@ -50,8 +50,13 @@ TEST(GaugeImport, ReadsTheFieldsOfEachEntry) {
 
 TEST(GaugeImport, GivesEachSiteItsReadingsAfterAPollThatBrokeOff) {
     const FleetDatabase db;
-    EXPECT_EQ(import(db, "012\r\n" + reading + "003 03/13/26\r\n" + reading + "***END***\r\n").errText, "");
-    EXPECT_EQ(db.row("SELECT SiteID FROM SiteTankInventory ORDER BY SiteID"), "003\n012");
+    db.open().execute("INSERT INTO Site (SiteId) VALUES ('000')");
+    db.open().execute("INSERT INTO SiteTanks (SiteID, TankID) VALUES ('000', '2')");
+    EXPECT_EQ(import(db, "012\r\n" + reading + "000 03/13/26\r\n" + reading + "003 03/13/26\r\n" + reading +
+                             "***END***\r\n")
+                  .errText,
+              "");
+    EXPECT_EQ(db.row("SELECT SiteID FROM SiteTankInventory ORDER BY SiteID"), "000\n003\n012");
 }
 
 TEST(GaugeImport, RefusesALineThatWasCutWithTheNextPollBehindIt) {
