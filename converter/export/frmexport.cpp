@@ -98,8 +98,9 @@ bool chooseExportFile(ExportParameters &parameters, const QString &folder, bool 
         // The stored name is shown without its ending. It keeps that, or gets the one of its new type.
         const int type = std::max(0, int(types.indexOf(dialog.selectedNameFilter()))) + 1;
         QString file = dialog.selectedFiles().value(0);
-        if (file == stored.dir().filePath(stored.completeBaseName()))
-            file = type == parameters.type ? parameters.file : file + endingOf(*findExportFormat(type));
+        if (const QFileInfo chosen(file); chosen.fileName() == stored.completeBaseName())
+            file = type == parameters.type ? chosen.dir().filePath(stored.fileName())
+                                           : file + endingOf(*findExportFormat(type));
         if (!mayWrite(file, confirmReplacing, parent)) continue;
 
         parameters.file = actualPath(file);

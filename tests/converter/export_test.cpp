@@ -382,11 +382,12 @@ TEST_F(Export, SaveAsAsksAboutTheFileThatWillBeWritten) {
     EXPECT_EQ(parameters.file, db.folder() + "/dec.csv");
 }
 
-TEST_F(Export, AStoredFileGetsTheEndingOfItsNewType) {
-    const std::tuple<Type, const char *, const char *> cases[] = {{Csv, "dBASE IV (*.dbf)", "/fuel.dbf"},
-                                                                  {Dru, "Brisco/Esso (*.txt)", "/fuel.txt"},
-                                                                  {Csv, "Postman/VMAS (*.)", "/fuel"},
-                                                                  {Csv, "ASCII CSV (*.csv)", "/fuel.dat"}};
+TEST_F(Export, AStoredFileGetsTheEndingOfItsNewTypeInAnyFolder) {
+    ASSERT_TRUE(QDir(db.folder()).mkdir("other"));
+    const std::tuple<Type, const char *, const char *> cases[] = {
+        {Csv, "dBASE IV (*.dbf)", "/fuel.dbf"},        {Dru, "Brisco/Esso (*.txt)", "/fuel.txt"},
+        {Csv, "Postman/VMAS (*.)", "/fuel"},           {Csv, "ASCII CSV (*.csv)", "/fuel.dat"},
+        {Csv, "ASCII CSV (*.csv)", "/other/fuel.dat"}, {Csv, "dBASE IV (*.dbf)", "/other/fuel.dbf"}};
     for (const auto &[type, chosen, name] : cases) {
         ExportParameters parameters;
         parameters.type = type;
@@ -394,6 +395,7 @@ TEST_F(Export, AStoredFileGetsTheEndingOfItsNewType) {
         QTimer::singleShot(0, [&] {
             auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
             dialog->selectNameFilter(chosen);
+            dialog->setDirectory(QFileInfo(db.folder() + name).path());
             static_cast<QDialog *>(dialog)->accept();
         });
         EXPECT_TRUE(chooseExportFile(parameters, {}, false, nullptr));
