@@ -15,12 +15,25 @@ constexpr TextEntry headers[] = {Text::ColumnEnabled,    Text::ColumnName, Text:
                                  Text::ColumnLastResult, Text::ColumnType, Text::ColumnFrequency,
                                  Text::ColumnDescription};
 
+/// The event, however far before, that is switched off and so keeps this one from running.
+const KELTEvent *findStopper(const KELTEvent &event, const Events &events) {
+    const KELTEvent *earlier = &event;
+    for (size_t steps = 0; steps < events.size() && !earlier->isReleased(); ++steps) {
+        earlier = findEvent(events, earlier->LinkToPrevious);
+        if (!earlier || !earlier->Enabled) return earlier;
+    }
+    return nullptr;
+}
+
 QString nextDue(const KELTEvent &event, const Events &events) {
     if (event.hasOwnStart()) return event.StartTime.toString(text(Text::DueDateFormat));
     if (!event.isLinked()) return {};
     const KELTEvent *predecessor = findEvent(events, event.LinkToPrevious);
-    return text(Text::LinkAfter) + (event.OnlyAfterSuccess ? text(Text::LinkSuccessful) : QString()) +
-           text(Text::LinkFinishOf) + (predecessor ? predecessor->Name : "Deleted*Event");
+    const QString after = text(Text::LinkAfter) +
+                          (event.OnlyAfterSuccess ? text(Text::LinkSuccessful) : QString()) +
+                          text(Text::LinkFinishOf) + (predecessor ? predecessor->Name : "Deleted*Event");
+    const KELTEvent *stopper = findStopper(event, events);
+    return stopper ? text(Text::NeverDue).arg(stopper->Name, after) : after;
 }
 
 QString frequency(const KELTEvent &event) {

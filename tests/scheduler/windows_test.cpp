@@ -295,6 +295,32 @@ TEST_F(Windows, TheListShowsAndSwitchesEvents) {
     EXPECT_FALSE(control<QAction>("mnuEditEdit").isEnabled());
 }
 
+TEST_F(Windows, TheListNamesTheEventThatKeepsOthersFromRunning) {
+    KELTEvent once = daily("once");
+    once.Every = 0;
+    const int first = schedule.save(once);
+    const int second = follower("second", first, true), third = follower("third", second, false);
+    KELTEvent circle = daily("circle");
+    circle.LinkToPrevious = 5;
+    follower("round", schedule.save(circle), false);
+    const auto run = [&](int id) { schedule.UpdateDB({stored(id), Text::ResultSuccess}); };
+    const auto dueTimes = [&] {
+        openMain();
+        QStringList shown;
+        for (const char *name : {"second", "third", "round"})
+            shown += control<QTreeWidget>("lvwEvents").findItems(name, Qt::MatchExactly, 1).at(0)->text(2);
+        return shown.join('|');
+    };
+    const QString afterFirst = "after successful finish of once", afterSecond = "after finish of second",
+                  inCircle = "|after finish of circle", never = "Never: 'once' is switched off (%1)";
+    run(first);
+    EXPECT_EQ(dueTimes(), afterFirst + '|' + afterSecond + inCircle) << "their turn has come";
+    run(second);
+    EXPECT_EQ(dueTimes(), never.arg(afterFirst) + '|' + afterSecond + inCircle);
+    run(third);
+    EXPECT_EQ(dueTimes(), never.arg(afterFirst) + '|' + never.arg(afterSecond) + inCircle);
+}
+
 TEST_F(Windows, AFollowerLeftAloneIsSwitchedOnWithATime) {
     const int gone = schedule.save(daily("gone"));
     KELTEvent event = daily("left", Text::TypeExport, exportAll);
