@@ -6,6 +6,12 @@ set(binaries HFW Kelt Gantry Tallix newfolder Conduit Ratchet Rubric Transmute d
 set_target_properties(${binaries} PROPERTIES INSTALL_RPATH "$ORIGIN")
 install(TARGETS ${binaries} RUNTIME DESTINATION ${place} LIBRARY DESTINATION ${place})
 
+# The Reporter lists every layout that stands there, so an older version's have to go first.
+install(CODE "
+  file(GLOB former \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${place}/*.vs[ri]\")
+  if(former)
+    file(REMOVE \${former})
+  endif()")
 file(GLOB layouts CONFIGURE_DEPENDS data/reports/*.vsr data/reports/*.vsi)
 set(files hfwtmplt.dat errtmplt.dat archTmpl.dat ppstmplt.dat RptQueries.mdb Filemove.avi "HALCYON FOR WINDOWS.HLP")
 list(TRANSFORM files PREPEND ${built}/)

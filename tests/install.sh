@@ -1,9 +1,12 @@
 #!/usr/bin/env bash
 # install.sh BUILD: an installed copy has every library and file that its programs need, and its command
-# makes a data folder and starts the console there. What the install manifest lists is all of it.
+# makes a data folder and starts the console there. What the install manifest lists is all of it, and of an
+# older version's layouts, which the Reporter would list, none is left.
 set -euo pipefail
 scratch=$(mktemp -d)
 trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$scratch"' EXIT
+mkdir -p "$scratch/a prefix/lib/halcyon"
+touch "$scratch/a prefix/lib/halcyon/"{cFormer.vsr,former.vsi}
 cmake --install "$1" --prefix "$scratch/a prefix" >/dev/null
 cd "$scratch/a prefix"
 

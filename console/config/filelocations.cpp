@@ -104,6 +104,8 @@ void FileLocations::browseForBackup() {
 RegistryInfo FileLocations::entered(RegistryInfo registry) const {
     registry.AssignDefaltDBName = m_shown.AssignDefaltDBName;
     registry.AssignTheDBPath = m_shown.AssignTheDBPath;
+    if (withSeparator(registry.AssignBackupPath) != withSeparator(m_shown.AssignBackupPath))
+        registry.AssignLastTimeBackup = QDate(2000, 1, 1);  // the new folder has none: it is due
     registry.AssignBackupPath = m_shown.AssignBackupPath;
     registry.AssignBkpFrequency = m_frequency->text().toInt();
     registry.AssignReqPrompt = m_prompt->isChecked();

@@ -7,6 +7,7 @@
 
 #include <QListWidget>
 #include <QTabWidget>
+#include <QTimer>
 #include <QTreeWidget>
 
 using namespace console;
@@ -82,6 +83,29 @@ TEST_F(Options, StoresEverythingOrNothing) {
     EXPECT_EQ(RegistryInfo::load().AssignBkpFrequency, 7);
     EXPECT_EQ(RegistryInfo::load().AssignCurModemString, "AT&FE0V1X4S7=120&C1");
     EXPECT_FALSE(gDefaultDBChanged);
+}
+
+TEST_F(Options, AnotherBackupFolderAwaitsItsFirstBackup) {
+    QDir(folder.path()).mkpath("backup");
+    QDir(folder.path()).mkpath("other");
+    registry.AssignBackupPath = folder.filePath("backup");
+    registry.AssignBkpFrequency = 99;
+    registry.AssignLastTimeBackup = QDate::currentDate();
+    open<frmOptions>(db, settings, registry, nullptr);
+    turnTo(4);
+    const auto isDueAfterChoosing = [&](const char *name) {
+        QTimer::singleShot(0, [&] {
+            QWidget *picker = QApplication::activeModalWidget();
+            picker->findChild<QLineEdit *>("txtSelected")->setText(folder.filePath(name));
+            picker->findChild<QAbstractButton *>("cmdOK")->click();
+        });
+        press("cmdbrowser2");
+        EXPECT_TRUE(enabled("CmdApply"));
+        press("CmdApply");
+        return RegistryInfo::load().isBackupDue(QDate::currentDate());
+    };
+    EXPECT_FALSE(isDueAfterChoosing("backup/")) << "the same folder";
+    EXPECT_TRUE(isDueAfterChoosing("other"));
 }
 
 TEST_F(Options, LeadsFromOneEmptyUserStringToTheNextAndLetsCancelOut) {
