@@ -15,7 +15,6 @@
 #include <optional>
 #include <QDir>
 #include <QFileInfo>
-#include <QStorageInfo>
 
 namespace {
 /// A database file, open for work on the file as a whole.
@@ -86,19 +85,6 @@ QString destinationFile(const QString &path) {
     return file.exists() ? file.canonicalFilePath() : file.absoluteFilePath();
 }
 
-/// Replaces one that has the new name.
-bool moveFile(const QString &from, const QString &to) {
-    std::error_code error;
-    std::filesystem::rename(QFileInfo(from).filesystemFilePath(), QFileInfo(to).filesystemFilePath(), error);
-    return !error;
-}
-
-/// An SMB server refuses to replace a file that is open, even for reading, and it is deleted all the same.
-bool losesReplacedFiles(const QString &path) {
-    const QByteArray drive = QStorageInfo(path).fileSystemType();
-    return drive == "cifs" || drive == "smb3";
-}
-
 constexpr QFile::Permissions ownersOnly = QFile::ReadOwner | QFile::WriteOwner;
 
 /// A database that is written beside its destination and takes its place when it is complete.
@@ -135,13 +121,11 @@ public:
         if (m_permissions) m_file.setPermissions(*m_permissions);
         flushToDisk(m_path);
         removeCompanions(m_destination);
-        const QString old = m_destination + ".old";
-        const bool isAside = losesReplacedFiles(m_path) && moveFile(m_destination, old);
-        if (!moveFile(m_path, m_destination)) {
-            if (isAside) moveFile(old, m_destination);
-            failToWrite(m_destination);
-        }
-        if (isAside) QFile::remove(old);
+        const ReplacedFile old(m_destination);
+        std::error_code error;
+        std::filesystem::rename(QFileInfo(m_path).filesystemFilePath(),
+                                QFileInfo(m_destination).filesystemFilePath(), error);
+        if (error) failToWrite(m_destination);
         flushToDisk(QFileInfo(m_destination).path());
     }
 

@@ -1,6 +1,7 @@
 #include "stagedfile.h"
 
 #include "error.h"
+#include "ondisk.h"
 #include "wholefile.h"
 
 #include <fcntl.h>
@@ -47,6 +48,7 @@ void StagedFile::flush() {
 
 void StagedFile::commit() {
     flush();
+    const ReplacedFile old(m_file.fileName());
     check(m_file.commit());
     flushFolder(QFileInfo(m_file.fileName()).path());
 }
