@@ -111,18 +111,14 @@ CardFacts transAssignTheAcct(const Database &db, TransactionCards &cards, bool i
 }  // namespace
 
 void TransactionCards::firstChosen(const Database &db) {
-    const CardFacts first = transAssignTheAcct(db, *this, true);
-    takesSecondCard = first.isDrivers;
+    takesSecondCard = transAssignTheAcct(db, *this, true).isDrivers;
     if (!takesSecondCard) card2 = vehicleName = {};
-    if (!first.hasAccount) transAssignTheAcct(db, *this, false);
+    transAssignTheAcct(db, *this, false);
 }
 
-void TransactionCards::secondChosen(const Database &db, bool isFirstNew) {
+void TransactionCards::secondChosen(const Database &db) {
     if (card2.isEmpty()) vehicleName.clear();
-    if (!transAssignTheAcct(db, *this, false).hasAccount)
-        transAssignTheAcct(db, *this, true);
-    else if (accountName.isEmpty() && isFirstNew)
-        firstChosen(db);
+    if (!transAssignTheAcct(db, *this, false).hasAccount) transAssignTheAcct(db, *this, true);
 }
 
 // ---- Storing ----

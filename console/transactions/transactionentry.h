@@ -29,7 +29,8 @@ struct TransactionEntry {
     std::optional<Refusal> refusal(TransactionMode mode) const;  // the first one
 };
 
-/// The cards of a transaction, and what follows from them.
+/// The cards of a transaction, and what follows from them. The vehicle's account comes first, else the
+/// driver's, as in an import.
 struct TransactionCards {
     QString card1, card2;
     QString driverName, vehicleName;
@@ -37,7 +38,7 @@ struct TransactionCards {
     bool takesSecondCard = true;
 
     void firstChosen(const Database &db);
-    void secondChosen(const Database &db, bool isFirstNew);  // the first one was chosen too, by the operator
+    void secondChosen(const Database &db);
 };
 
 /// "M001" is the first one that is entered by hand for a site and a day. Archived ones count too.

@@ -49,7 +49,7 @@ void TransactionsTab::followSecondCard() {
     TransactionCards cards = m_beforeSecondCard;
     if (cards.card2 != m_card2->key()) {
         cards.card2 = m_card2->key();
-        cards.secondChosen(db(), m_card1->key() != stored("Card1").toString());
+        cards.secondChosen(db());
     }
     showCards(cards);
     m_beforeFirstCard = cards;

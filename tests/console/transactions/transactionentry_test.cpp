@@ -67,19 +67,20 @@ TEST(TransactionEntry, TakesNamesAndAccountFromTheCards) {
         const char *outcome;
     } cases[] = {
         {"s", "v", true, "SAM|||1|CITY"},
-        {"d", "v", true, "DORA|v|old|1|CITY"},
+        {"d", "v", true, "DORA|v|VAN|2|FARM"},
         {"d0", "v", true, "DAN|v|VAN|2|FARM"},
         {"d0", "", true, "DAN||old||"},
         {"s9", "", true, "SUE|||9|"},
         {"d", "v", false, "old|v|VAN|2|FARM"},
         {"d", "v0", false, "DORA|v0|BUS|1|CITY"},
+        {"d", "v9", false, "old|v9|CAB|9|"},
         {"d", "", false, "DORA|||1|CITY"},
         {"gone", "v9", false, "old|v9|CAB|9|"},
         {"", "v9", false, "old|v9|CAB|9|"},
     };
     for (const auto &[card1, card2, isFirstChosen, outcome] : cases) {
         TransactionCards c = {card1, card2, "old", "old", "old", "old"};
-        isFirstChosen ? c.firstChosen(db) : c.secondChosen(db, false);
+        isFirstChosen ? c.firstChosen(db) : c.secondChosen(db);
         EXPECT_EQ(QStringList({c.driverName, c.card2, c.vehicleName, c.account, c.accountName}).join('|'),
                   outcome);
         EXPECT_EQ(c.takesSecondCard, !isFirstChosen || *card1 == 'd') << outcome;
