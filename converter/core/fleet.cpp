@@ -79,7 +79,9 @@ QString Fleet::GetTransAcctNum(const QString &card1, const QString &card2, bool 
                                const QString &qul2Acct) {
     if (useAcctsOnSys && !qul2Acct.trimmed().isEmpty() && qul2Acct != "0000")
         return GetAcctNumByQul2Acct(qul2Acct);
-    if (const Card *second = find(card2); second && !second->acctNum.isEmpty()) return second->acctNum;
+    const Card *second = find(card2);
+    if (!second && !card2.isEmpty()) return "?";  // it may be entered with an account of its own
+    if (second && !second->acctNum.isEmpty()) return second->acctNum;
     const Card *first = find(card1);
     return first ? first->acctNum : "?";
 }

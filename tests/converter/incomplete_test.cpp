@@ -86,7 +86,7 @@ TEST(IncompleteImport, StoresWhatTheFirstImportWouldHave) {
         "2/I/03122026/0816/42/0200/1001/2077/01/12500/x\r\n***END***\r\n"
         "7\r\n/abcdefh\r\n3/I/ACME/JO/VAN/03122026/0817/43/1001/2077/01/12500/x\r\n";
     const QString addCard =
-        "INSERT INTO Card (CardNumber, CardType, AcctNum, ShortName) VALUES ('2077', 'V', '100200', 'VAN 7')";
+        "INSERT INTO Card (CardNumber, CardType, AcctNum, ShortName) VALUES ('2077', 'V', '100400', 'VAN 7')";
     const FleetDatabase atOnce, later;
     for (const FleetDatabase *db : {&atOnce, &later})
         db->open().execute("UPDATE SystemSettings SET UseAcctsOnSys = TRUE");
@@ -97,7 +97,7 @@ TEST(IncompleteImport, StoresWhatTheFirstImportWouldHave) {
     later.open().execute(addCard);
     EXPECT_EQ(importAgain(later).errText, "");
     const QString stored = "SELECT AcctNum, AcctName, DrvrName, VehcName FROM Transactions ORDER BY TransNum";
-    EXPECT_EQ(atOnce.row(stored), "?0077||A RIVERA|VAN 7\n100300||A RIVERA|VAN 7\n100200|ACME|JO|VAN");
+    EXPECT_EQ(atOnce.row(stored), "?0077||A RIVERA|VAN 7\n100300||A RIVERA|VAN 7\n100400|ACME|JO|VAN");
     EXPECT_EQ(later.row(stored), atOnce.row(stored));
 }
 
