@@ -47,8 +47,9 @@ void markForEconomy(Database db, Recordset &transaction) {
     if (!isNew) markNeighboursForEconomy(db, transaction);
 
     const Value reason = transaction["ODReason"];
-    const bool isDoubted =
-        !reason.isNull() && !QList{Calculated, UnfitEconomy, RunsBackwards, NoFuel}.contains(reason.toInt());
+    const bool isDoubted = !reason.isNull() &&
+                           !QList{Calculated, UnfitEconomy, RunsBackwards, NoFuel}.contains(reason.toInt()) &&
+                           !changed("Odometer");
     const bool isFuel =
         db.value("SELECT 1 FROM Products WHERE ProdId = ? AND NOT AffectsMPG", transaction["ProdId"])
             .isNull();

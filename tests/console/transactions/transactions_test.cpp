@@ -294,6 +294,14 @@ TEST_F(Transactions, TellsTheCalculationOfFuelEconomyWhatHasChanged) {
         click("transCmdAdd");
         EXPECT_EQ(row(reason, edited) + ' ' + row(reason, next), expected) << typed;
     }
+
+    choose(listed().split(' ').indexOf("0007"));  // whose odometer is doubted
+    for (const auto &[field, typed, expected] :
+         {std::tuple("transTxtQty", "11", "1|2"), {"transTxtOdom", "510", "0|due"}}) {
+        enter(field, typed);
+        click("transCmdAdd");
+        EXPECT_EQ(row("BadOd, " + reason, "Transactions WHERE TransNum = '0007'"), expected);
+    }
 }
 
 TEST_F(Transactions, CancelLeadsToWhereTheModeGoesOn) {
