@@ -48,6 +48,7 @@ QString enteredQuantity(const QString &typed) {
 
 QString enteredProduct(const QString &typed) {
     const double product = numberIn(typed, Text::ProductIdRequired);
+    if (std::lround(product) == 0) refuse(Text::ProductIdRequired);
     if (product > 32) refuse(Text::ProductTooHigh);
     return QString::number(std::lround(product)).rightJustified(2, '0');
 }

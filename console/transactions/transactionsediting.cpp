@@ -65,11 +65,12 @@ void TransactionsTab::showCards(const TransactionCards &cards) {
     transControlLock();
 }
 
-/// Checks a field that the operator leaves. One that he has not edited stays as it is stored.
+/// Checks a field that the operator leaves. One that he has not edited stays as it is stored, and what an
+/// incomplete transaction lacks may stay missing.
 bool TransactionsTab::tidy(TextField *field) {
-    const bool isChecked = isNew() || m_mode == TransactionMode::Editing;
+    const bool isRequired = isNew() || m_mode == TransactionMode::Editing;
     const QString typed = field->text();
-    if (!isChecked || (!fields().isEdited(field) && !typed.isEmpty())) return true;
+    if (typed.isEmpty() ? !isRequired : !fields().isEdited(field)) return true;
     try {
         if (field == m_pump && typed.isEmpty() && needsPump(m_site->key()))
             throw Error(Text::PumpRequired.number, text(Text::PumpRequired));

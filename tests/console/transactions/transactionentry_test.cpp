@@ -17,6 +17,7 @@ TEST(TransactionEntry, TidiesNumbersOrTellsWhyNot) {
         {enteredQuantity, ".5", "0.500"},     {enteredProduct, "5", "05"},
         {enteredProduct, "32", "32"},         {enteredProduct, "33", "5979"},
         {enteredProduct, "..", "5981"},       {enteredProduct, "", "5974"},
+        {enteredProduct, "0", "5974"},        {enteredProduct, ".4", "5974"},
     };
     for (const auto &c : cases) {
         QString tidy;

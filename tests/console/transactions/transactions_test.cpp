@@ -346,10 +346,13 @@ TEST_F(Transactions, ABadOdometerIsCorrectedWhenItsModeIsLeft) {
 TEST_F(Transactions, AnIncompleteOneIsMendedAndDeletedInItsOwnTable) {
     run(Command::mnuEditImCompleted);
     pick("transCboCard1", "1001");
+    enter("transTxtProdId", "4");
+    leave("transTxtQty");
     click("transCmdAdd");
+    EXPECT_EQ(messages, QStringList()) << "what is missing may stay so";
     choose(1);
     click("transCmdDelete");
-    EXPECT_EQ(row("Card1, AcctNum, Date IS NULL, ManualFix", "TransIncomplete"), "1001|12|1|1");
+    EXPECT_EQ(row("Card1, AcctNum, ProdId, Date IS NULL, ManualFix", "TransIncomplete"), "1001|12|04|1|1");
     click("transCmdDelete");
     EXPECT_EQ(usable(), "");
     EXPECT_FALSE(enabled("transCmdExportData"));
