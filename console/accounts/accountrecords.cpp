@@ -75,7 +75,8 @@ qint64 transactionsOf(const Database &db, const QString &account, const QString 
     Workspace reading;
     const std::optional<Database> archive = openArchive(reading, db, Workspace::ReadOnly);
     const bool countsArchived = archive && !isHalfRenumbered(db, *archive, before, account);
-    return countIn(db, "Transactions") + countIn(db, "TransIncomplete") +
+    const bool countsWaiting = !account.startsWith('?');  // what waits for its account gets it anyway
+    return countIn(db, "Transactions") + (countsWaiting ? countIn(db, "TransIncomplete") : 0) +
            (countsArchived ? countIn(*archive, "Transactions") : 0);
 }
 
@@ -138,13 +139,18 @@ void markAccountModified(Database db, const QString &account) {
     db.execute("UPDATE AccountCard SET Modified = TRUE WHERE AcctNum = ?", account);
 }
 
+void billTransactions(Workspace &workspace, Database db, const QString &account, const QString &before) {
+    const QString change = "SET AcctNum = ? WHERE AcctNum = ?";
+    db.execute("UPDATE Transactions " + change, account, before);
+    renumberArchived(workspace, db, {"Transactions"}, change, {account, before});
+}
+
 void UpdateAllWithModifiedAccount(Workspace &workspace, Database db, const QString &number,
                                   const QString &before) {
-    const QString ofAccount = "SET AcctNum = ? WHERE AcctNum = ?";
     if (differs(number, before)) db.execute("DELETE FROM AccountCard WHERE AcctNum = ?", number);
-    for (const QString table : {"AccountCard", "Card", "CardDeleted", "Transactions", "TransIncomplete"})
-        db.execute("UPDATE " + table + ' ' + ofAccount, number, before);
-    renumberArchived(workspace, db, {"Transactions"}, ofAccount, {number, before});
+    for (const QString table : {"AccountCard", "Card", "CardDeleted", "TransIncomplete"})
+        db.execute("UPDATE " + table + " SET AcctNum = ? WHERE AcctNum = ?", number, before);
+    billTransactions(workspace, db, number, before);
 
     // Reports bill a fuelling without an account of its own to the number that the controller recorded.
     const QString recorded = "SET BasicAcctNum = ? WHERE BasicAcctNum = ? AND ifnull(AcctNum, '') = ''";

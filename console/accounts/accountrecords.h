@@ -33,6 +33,8 @@ QString paddedSystemNumber(const QString &entry);
 /// Gives a new account its record for the site controllers, from the defaults.
 void addAccountCard(Database db, const QString &account, const SystemSettings &settings);
 void markAccountModified(Database db, const QString &account);
+/// Bills to an account what was billed to the number `before`, also the archived transactions.
+void billTransactions(Workspace &workspace, Database db, const QString &account, const QString &before);
 /// Keeps its record for the controllers, its cards and its transactions, also the archived ones, with an
 /// account that is renumbered.
 void UpdateAllWithModifiedAccount(Workspace &workspace, Database db, const QString &number,

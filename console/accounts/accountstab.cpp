@@ -182,12 +182,11 @@ void AccountsTab::refuse(const AccountFault &fault) {
         m_systemNumber->setFocus();
 }
 
-/// A new account may be a deleted one that comes back, or one that only has its number.
-bool AccountsTab::mayTakeOver(const QString &number) {
+/// Whether an account gets what is stored under a number, which may have been another account's.
+bool AccountsTab::mayTakeOver(const QString &number, TextEntry question) {
     const qint64 count = transactionsOf(db(), number);
-    return count == 0 || ask(this, text(Text::TakeOverTransactionsQuestion).arg(number).arg(count),
-                             QMessageBox::Yes | QMessageBox::No, QMessageBox::Question, {},
-                             QMessageBox::No) == QMessageBox::Yes;
+    return count == 0 || ask(this, text(question).arg(number).arg(count), QMessageBox::Yes | QMessageBox::No,
+                             QMessageBox::Question, {}, QMessageBox::No) == QMessageBox::Yes;
 }
 
 bool AccountsTab::store() {
@@ -198,14 +197,17 @@ bool AccountsTab::store() {
         refuse(*fault);
         return false;
     }
-    if (isNew() && !mayTakeOver(entry.number)) {
+    if (isNew() && !mayTakeOver(entry.number, Text::TakeOverTransactionsQuestion)) {
         m_number->setFocus();
         return false;
     }
+    const bool resendsCards = usedOnSites && entry.systemNumber != before.systemNumber;
+    const QString unknown = '?' + entry.systemNumber;  // billed on sites before an account had it
+    const bool takesOver = resendsCards && transactionsOf(db(), unknown) > 0 &&
+                           mayTakeOver(unknown, Text::TakeOverBilledOnSitesQuestion);
 
     const BusyPointer busy;
     const bool isRenumbered = !isNew() && entry.number != before.number;
-    const bool resendsCards = usedOnSites && entry.systemNumber != before.systemNumber;
     fields().store(source().rows());
     SaveStep step;
     try {
@@ -219,6 +221,7 @@ bool AccountsTab::store() {
             UpdateAllWithModifiedAccount(context().workspace, db(), entry.number, before.number);
         step = {"TWDBUtil/AcctUpdateAssociatedCards", Text::CardsNotMarked, m_systemNumber};
         if (resendsCards) AcctUpdateAssociatedCards(db(), entry.number);
+        if (takesOver) billTransactions(context().workspace, db(), entry.number, unknown);
         step = {};
         source().save(&saving);
     } catch (const Error &error) {
@@ -234,7 +237,7 @@ bool AccountsTab::store() {
     if (isRenumbered) emit news().accountRenumbered(before.number, entry.number);
     emit news().accountsChanged();
     if (isRenumbered || resendsCards) emit news().cardsChanged();
-    if (isRenumbered) emit news().transactionsChanged();
+    if (isRenumbered || takesOver) emit news().transactionsChanged();
     return true;
 }
 

@@ -29,7 +29,7 @@ private:
     LayoutItem content();
     bool tidy();
     void refuse(const AccountFault &fault);
-    bool mayTakeOver(const QString &number);
+    bool mayTakeOver(const QString &number, TextEntry question);
     void editCardValues(const QString &account);
 
     TextField *m_number, *m_systemNumber, *m_name, *m_lastUse, *m_user[4];

@@ -90,6 +90,30 @@ TEST_F(AccountsTest, TakesNoTransactionsOfAnotherAccountAlongUnasked) {
     EXPECT_EQ(value("SELECT count(*) FROM Account WHERE AcctNum = 'Old'"), 1);
 }
 
+TEST_F(AccountsTest, TakesOverWhatSitesHaveBilledToItsSystemNumberIfToldTo) {
+    SystemSettingsFlags.UseAcctsOnSys = true;
+    Database db = database(), archive = newArchive(db);
+    for (Database *file : {&db, &archive})
+        file->execute(
+            "INSERT INTO Transactions (SiteID, TransNum, Date, AcctNum) VALUES"
+            " ('001', '1', '2026-01-01', '?0050'), ('001', '2', '2026-01-01', '?0051')");
+    db.execute("INSERT INTO TransIncomplete (AcctNum) VALUES ('?0052')");  // follows the number by itself
+    for (const auto &[told, number, billed] : {std::tuple(QMessageBox::No, "51", "?0050,?0051"),
+                                               {QMessageBox::Yes, "50", "B50,?0051"},
+                                               {QMessageBox::No, "52", "B50,?0051"}}) {
+        answer = told;
+        press("AcctCmdAdd");
+        enter("AcctTxtNumber", QString("B") + number);
+        enter("AcctTxtName", "Pool");
+        enter("AcctTxt_Qul2AcctNum", number);
+        press("AcctCmdAdd");
+        for (const Database &file : {db, archive})
+            EXPECT_EQ(file.value("SELECT group_concat(AcctNum) FROM Transactions"), billed);
+    }
+    EXPECT_EQ(messages.size(), 2);
+    EXPECT_EQ(value("SELECT count(*) FROM Account NATURAL JOIN AccountCard WHERE Qul2Acct > '0049'"), 3);
+}
+
 TEST_F(AccountsTest, RenumbersAnAccountWhollyOrNotAtAll) {
     Database db = database();
     db.execute("INSERT INTO CardDeleted (CardNumber, AcctNum) VALUES ('1', 'A1')");
