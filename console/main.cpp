@@ -21,6 +21,7 @@ public:
 int main(int argc, char **argv) {
     Console console(argc, argv);
     QApplication::setApplicationName("Halcyon");
+    if (console.showRefusal()) return 1;
 
     const InstanceLock lock("HFW");
     if (lock.isHeldByAnother()) return 0;

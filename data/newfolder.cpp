@@ -41,6 +41,15 @@ static void refuseRootOnFolderOfOther() {
                     .arg(settings.filePath(), settings.owner()));
 }
 
+/// A folder that root has copied stays root's, or that of a user of another computer, who has no name here.
+static void refuseFolderOfOther(const QString &folder) {
+    const QFileInfo place(folder);
+    if (!place.exists() || place.isWritable() || place.ownerId() == geteuid()) return;
+    throw Error(ErrorNumber::PermissionDenied,
+                QStringLiteral("%1 belongs to %2. Have it given to you, with all that is in it.")
+                    .arg(folder, place.owner().isEmpty() ? "somebody else" : place.owner()));
+}
+
 int main(int argc, char *argv[]) {
     QCoreApplication application(argc, argv);
     QCommandLineParser parser;
@@ -53,6 +62,7 @@ int main(int argc, char *argv[]) {
     const QString name = QStringLiteral("HFW.mdb");
     try {
         refuseRootOnFolderOfOther();
+        refuseFolderOfOther(folder);
         if (const QString fault = faultOfPath(folder);
             !fault.isEmpty() && !fileExists(joinPath(folder, name)))
             throw Error(ErrorNumber::InvalidPath, fault);

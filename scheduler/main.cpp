@@ -94,11 +94,12 @@ int run(DesktopProgram &application) {
 int main(int argc, char **argv) {
     DesktopProgram application(argc, argv);
     application.setApplicationName(text(Text::ProgramName));
+    if (application.showRefusal()) return 1;
     const DialogHelp help;
 
     try {
         // Before the lock, which would make the folder.
-        if (const QString folder = QFileInfo(Settings::file()).path(); !QFileInfo::exists(folder)) {
+        if (const QString folder = QFileInfo(Settings::file()).path(); !QFileInfo(folder).isWritable()) {
             tellOfMissingFolder(folder);
             return 1;
         }

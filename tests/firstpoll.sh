@@ -58,6 +58,11 @@ openbox >/dev/null 2>&1 &
 poll "$scratch/sample"
 
 cmake --install "$built" --prefix "$scratch/prefix" >/dev/null
+"$scratch/prefix/bin/halcyon" "$scratch/a;b" 2>/dev/null &
+await "the reason why it doesn't start" window Halcyon
+kill -- "-$!"
+wait $! 2>/dev/null || true
+
 "$built/bin/sample" --no-console "$scratch/installed" >"$scratch/sites.log" &
 await "the simulated sites" grep 'is in' "$scratch/sites.log"
 "$scratch/prefix/bin/halcyon" "$scratch/installed" &

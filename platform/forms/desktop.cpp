@@ -92,6 +92,12 @@ void DesktopProgram::onTermination(const std::function<void()> &stop) {
         std::signal(signal, [](int) { [[maybe_unused]] const ssize_t written = write(wake[1], "", 1); });
 }
 
+bool DesktopProgram::showRefusal() const {
+    if (arguments().value(1) != "-refused") return false;
+    showMessage(nullptr, arguments().value(2), QMessageBox::Critical);
+    return true;
+}
+
 /// Qt would close the windows one by one, whatever they are in the middle of.
 bool DesktopProgram::event(QEvent *event) {
     if (event->type() != QEvent::Quit || !m_stop) return QApplication::event(event);

@@ -22,6 +22,9 @@ class DesktopProgram : public QApplication {
 public:
     DesktopProgram(int &argc, char **argv, const QString &icon = ":/icons/halcyon.svg");
 
+    /// Shows the REASON if the launcher has started the program with "-refused REASON", else returns false.
+    bool showRefusal() const;
+
     /// Calls `stop`, once and from the event loop, when the program has to end: on a signal, at the end of a
     /// logout and on quit(). It must lead to exit(). A desktop that only saves its session stops nothing.
     void onTermination(const std::function<void()> &stop);

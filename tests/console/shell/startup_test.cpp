@@ -204,3 +204,15 @@ TEST_F(StartUp, LeavesTheSettingsToTheirOwnerWhenRootStartsIt) {
     EXPECT_EQ(QFileInfo(Settings::file()).ownerId(), 65534u);
     EXPECT_TRUE(QDir(folder.path()).isEmpty());
 }
+
+TEST_F(StartUp, NamesTheOwnerOfAFolderThatRootHasCopied) {
+    QProcess newfolder;
+    newfolder.setChildProcessModifier([] {
+        if (geteuid() == 0 && setuid(65534) != 0) _exit(2);
+    });
+    newfolder.start(programFolder() + "newfolder", {"/"});
+    ASSERT_TRUE(newfolder.waitForFinished(-1));
+    EXPECT_EQ(newfolder.exitCode(), 1);
+    EXPECT_EQ(newfolder.readAllStandardError(),
+              "/ belongs to root. Have it given to you, with all that is in it.\n");
+}
