@@ -127,12 +127,12 @@
     NAMED(939, ERR_NOT_SUPPORTED, "")                                  \
     PLAIN(940, "Tallix, Can't find query")                             \
     PLAIN(941, "Tallix, Can't open query")                             \
-    PLAIN(942, "Tallix, Can't open canned report")                     \
-    PLAIN(943, "Tallix, Can't find or link database")                  \
-    PLAIN(944, "Tallix, Can't view or print report")                   \
-    PLAIN(945, "Tallix, No report data available")                     \
-    PLAIN(946, "Tallix, Report has no pages")                          \
-    PLAIN(947, "Tallix, Can't reconcile the tanks")                    \
+    NAMED(942, ERR_NO_LAYOUT, "Tallix, Can't open canned report")      \
+    NAMED(943, ERR_REPORT_LINK, "Tallix, Can't find or link database") \
+    NAMED(944, ERR_REPORT, "Tallix, Can't view or print report")       \
+    NAMED(945, ERR_NO_REPORT_DATA, "Tallix, No report data available") \
+    NAMED(946, ERR_NO_REPORT_PAGES, "Tallix, Report has no pages")     \
+    NAMED(947, ERR_RECONCILE, "Tallix, Can't reconcile the tanks")     \
     NAMED(950, ERR_SYSTEM_TYPE, "")                                    \
     NAMED(951, ERR_NOT_CONNECTED, "")                                  \
     NAMED(954, ERR_OUT_OF_RANGE, "")                                   \

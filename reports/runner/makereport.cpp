@@ -83,8 +83,7 @@ std::map<QString, QString> wordsOf(const Database &queries) {
 }  // namespace
 
 Pages makeReport(const ReportOrder &order, const Progress &progress, const PageNews &news) {
-    if (!fileExists(order.layout))
-        throw Error(ReportError::NoLayout, text(Text::LayoutMissing) + order.layout);
+    if (!fileExists(order.layout)) throw Error(ERR_NO_LAYOUT, text(Text::LayoutMissing) + order.layout);
     const ReportLayout layout = ReportLayout::load(order.layout);
     const QString name = QFileInfo(actualPath(order.layout)).completeBaseName();
     if (name.startsWith('e')) {
@@ -123,11 +122,10 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
 
     // "No data" may be untrue.
     if (isIncomplete(order, from.toDate(), to.toDate()))
-        throw Error(ReportError::LinkFailed, text(domain::Text::ArchiveIsIncomplete));
+        throw Error(ERR_REPORT_LINK, text(domain::Text::ArchiveIsIncomplete));
     const QDate lastDay = lastArchiveDate(Workspace().open(order.database, Workspace::ReadOnly));
     if (hasPeriod && !order.archive && from.toDate() <= lastDay)
-        throw Error(ReportError::LinkFailed,
-                    text(Text::PeriodIsArchived).arg(lastDay.toString("MM/dd/yyyy")));
+        throw Error(ERR_REPORT_LINK, text(Text::PeriodIsArchived).arg(lastDay.toString("MM/dd/yyyy")));
     return pages;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "domain/protocol.h"
 #include "platform/reports/printing.h"
 #include "platform/reports/reportjob.h"
 
@@ -28,17 +29,9 @@ struct ReportOrder {
     QPageSize paper = usualPaper();
 };
 
-/// The numbers of the failures that callers tell apart. Each comes with a whole text for the operator.
-namespace ReportError {
-enum : int {
-    NoLayout = 942,
-    LinkFailed = 943,     // "Link HFW failed for database: …", "Cannot link to the archived …"
-    NotReconciled = 947,  // "…Report aborted!"
-};
-}
-
 /// Makes the report, and rebuilds the tank reconciliation first where the report is that one. No pages
-/// where there is no data. It links to its databases for itself and keeps nothing.
+/// where there is no data. It links to its databases for itself and keeps nothing. Its failures that callers
+/// tell apart, ERR_NO_LAYOUT, ERR_REPORT_LINK and ERR_RECONCILE, come with a whole text for the operator.
 Pages makeReport(const ReportOrder &order, const Progress &progress = {}, const PageNews &news = {});
 
 /// The same on a thread of its own.
@@ -46,7 +39,7 @@ std::unique_ptr<ReportJob> startReport(const ReportOrder &order);
 
 QString reportQueriesPath();  // "RptQueries.mdb" beside the program
 
-/// Tries whether reports can run on a main database, or on its archive; LinkFailed where they can't.
+/// Tries whether reports can run on a main database, or on its archive; ERR_REPORT_LINK where they can't.
 void checkReportLink(const QString &database, bool archive = false);
 
 }  // namespace runner

@@ -44,7 +44,7 @@ Database linkReportQueries(const QString &database, bool archive) {
         bringInQueries(queries);
         return queries;
     } catch (const Error &) {
-        throw Error(ReportError::LinkFailed, failure);
+        throw Error(ERR_REPORT_LINK, failure);
     }
 }
 

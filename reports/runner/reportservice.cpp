@@ -33,7 +33,7 @@ void LogRadEvavCmd(const Message &request, const DataFolder &data) {
 /// False where the log is missing and can't be made.
 bool Check_Error_DB(const DataFolder &data) {
     if (!data.exists() || fileExists(data.ownLog())) return true;
-    data.log(ReportError::LinkFailed, text(Text::LogWasMissing));
+    data.log(ERR_REPORT_LINK, text(Text::LogWasMissing));
     return fileExists(data.ownLog());
 }
 }  // namespace
@@ -85,19 +85,21 @@ void ReportService::serve() {
                                                                         : dataOf(client);
     if (!Check_Error_DB(m_data)) {
         m_clients.erase(client);
-        throw Refusal{protocolMessage(CMD_CLOSE, "943", m_data.ownLog())};
+        throw Refusal{protocolMessage(CMD_CLOSE, protocolMessage(ERR_REPORT_LINK, m_data.ownLog()))};
     }
     LogRadEvavCmd(*m_request, m_data);
 
     if (isOpening(code)) return open();
     if (code == CMD_SHOW_REPORTER) return showWindow();
     if (code != CMD_OPEN_CANNED && code != CMD_OPEN_CANNED_ERR && code != CMD_OPEN_USER && code != CMD_CLOSE)
-        throw Refusal{"998;" + field(0), ERR_UNKNOWN_COMMAND,
+        throw Refusal{protocolMessage(ERR_UNKNOWN_COMMAND, field(0)), ERR_UNKNOWN_COMMAND,
                       text(Text::UnknownCommand).arg(m_request->text)};
-    if (!m_clients.contains(client)) throw Refusal{"999;" + field(0)};
+    if (!m_clients.contains(client)) throw Refusal{protocolMessage(ERR_UNKNOWN_RESPONSE, field(0))};
     if (code == CMD_OPEN_CANNED) return runReport();
     if (code == CMD_OPEN_CANNED_ERR) return runErrorReport();
-    if (code == CMD_OPEN_USER) throw Refusal{"998;305", ERR_UNKNOWN_COMMAND, text(Text::NoUserReports)};
+    if (code == CMD_OPEN_USER)
+        throw Refusal{protocolMessage(ERR_UNKNOWN_COMMAND, "305"), ERR_UNKNOWN_COMMAND,
+                      text(Text::NoUserReports)};
     m_clients.erase(client);
     confirm();
 }
@@ -117,23 +119,24 @@ void ReportService::open() {
     const DataFolder data = folderNamedIn(m_request->text);
     const QString path = joinPath(data.folder, data.name);
     if (!fileExists(reportQueriesPath()))
-        throw Refusal{"943;", ReportError::LinkFailed, text(Text::NoReportQueries)};
+        throw Refusal{protocolMessage(ERR_REPORT_LINK, ""), ERR_REPORT_LINK, text(Text::NoReportQueries)};
     if (!data.exists())
-        throw Refusal{"943;" + path, ReportError::LinkFailed, text(Text::WrongDatabase).arg(path)};
+        throw Refusal{protocolMessage(ERR_REPORT_LINK, path), ERR_REPORT_LINK,
+                      text(Text::WrongDatabase).arg(path)};
     try {
         checkReportLink(data.database());
     } catch (const Error &error) {
-        throw Refusal{"943;" + path, ReportError::LinkFailed, error.text()};
+        throw Refusal{protocolMessage(ERR_REPORT_LINK, path), ERR_REPORT_LINK, error.text()};
     }
     if (data.layoutFolder().isEmpty())
-        throw Refusal{"942", ReportError::NoLayout, text(Text::NoLayoutsAtAll)};
+        throw Refusal{protocolMessage(ERR_NO_LAYOUT), ERR_NO_LAYOUT, text(Text::NoLayoutsAtAll)};
     m_clients[m_request->sender] = data;
     confirm();
 }
 
 void ReportService::showWindow() {
     if (hasClients() || m_host.isInteractive()) m_host.showWindow(m_data);
-    if (!hasClients()) throw Refusal{"999;300"};
+    if (!hasClients()) throw Refusal{protocolMessage(ERR_UNKNOWN_RESPONSE, "300")};
     confirm();
 }
 
@@ -144,7 +147,7 @@ void ReportService::runReport() {
     try {
         run.criteria = resolveCriteria(parameters.criteria);
     } catch (const Error &error) {
-        throw Refusal{"998;302", error.number(), error.text()};
+        throw Refusal{protocolMessage(ERR_UNKNOWN_COMMAND, "302"), error.number(), error.text()};
     }
     start(run);
 }
@@ -154,18 +157,20 @@ void ReportService::runErrorReport() {
     run.errorLog = field(3);
     const QString path = joinPath(m_data.folder, run.errorLog);
     if (!m_data.holds(run.errorLog))
-        throw Refusal{run.errorLog.isEmpty() ? "943" : "943;304;" + path, ReportError::LinkFailed,
-                      text(Text::LogNotFound).arg(path)};
+        throw Refusal{run.errorLog.isEmpty() ? protocolMessage(ERR_REPORT_LINK)
+                                             : protocolMessage(ERR_REPORT_LINK, "304", path),
+                      ERR_REPORT_LINK, text(Text::LogNotFound).arg(path)};
     start(run);
 }
 
 Run ReportService::runOf(const QString &layout, bool print, bool isValid) const {
     if (!isValid)
-        throw Refusal{"998;" + field(0), ERR_UNKNOWN_COMMAND,
+        throw Refusal{protocolMessage(ERR_UNKNOWN_COMMAND, field(0)), ERR_UNKNOWN_COMMAND,
                       text(Text::UnknownCommand).arg(m_request->text)};
     if (m_data.layout(layout).isEmpty())
-        throw Refusal{m_data.layoutFolder().isEmpty() ? "942" : "942;" + layout, ReportError::NoLayout,
-                      text(Text::LayoutNotFound).arg(layout)};
+        throw Refusal{m_data.layoutFolder().isEmpty() ? protocolMessage(ERR_NO_LAYOUT)
+                                                      : protocolMessage(ERR_NO_LAYOUT, layout),
+                      ERR_NO_LAYOUT, text(Text::LayoutNotFound).arg(layout)};
     return {m_data, layout, print};
 }
 
@@ -178,18 +183,19 @@ void ReportService::start(const Run &run) {
 void ReportService::finish(const std::optional<Error> &failure) {
     if (!failure) return confirm();
     switch (failure->number()) {
-        case ReportError::NoLayout:
-            return refuse({"942;" + field(1)});
-        case ReportError::LinkFailed:
-            return refuse({"943;" + field(0) + ';' + failure->text()});
-        case ReportError::NotReconciled:
-            return refuse({"944;" + failure->text()});
-        case Run::NoData:
-            return refuse({"945;" + failure->text()});
+        case ERR_NO_LAYOUT:
+            return refuse({protocolMessage(ERR_NO_LAYOUT, field(1))});
+        case ERR_REPORT_LINK:
+            return refuse({protocolMessage(ERR_REPORT_LINK, field(0), failure->text())});
+        case ERR_RECONCILE:
+            return refuse({protocolMessage(ERR_REPORT, failure->text())});
+        case ERR_NO_REPORT_DATA:
+            return refuse({protocolMessage(ERR_NO_REPORT_DATA, failure->text())});
         case Run::Aborted:
-            return refuse({"946;" + m_request->text});
+            return refuse({protocolMessage(ERR_NO_REPORT_PAGES, m_request->text)});
         default:
-            return refuse({QString("944; %1 : %2").arg(failure->number()).arg(failure->text().left(50))});
+            return refuse({protocolMessage(
+                ERR_REPORT, QString(" %1 : %2").arg(failure->number()).arg(failure->text().left(50)))});
     }
 }
 

@@ -16,8 +16,8 @@ struct Run {
     QString errorLog = {};  // the file name of the log that an error-log report is about
     bool isOperators = false;
 
-    /// How a run can end, apart from the failures of makeReport() and of the printer.
-    enum : int { Aborted = 502, NoData = 945 };
+    /// How a run can end, apart from ERR_NO_REPORT_DATA and the failures of makeReport() and of the printer.
+    enum : int { Aborted = 502 };
     using Done = std::function<void(const std::optional<Error> &failure)>;
 };
 

@@ -96,7 +96,7 @@ public:
     }
 
     void log(const QString &text, const char *type) const {
-        if (!m_run.errorLog.isEmpty()) LogError(ReportError::NotReconciled, text, type, m_run.errorLog);
+        if (!m_run.errorLog.isEmpty()) LogError(ERR_RECONCILE, text, type, m_run.errorLog);
     }
 
 private:
@@ -241,7 +241,7 @@ QStringList ReconcileTanks(const Reconciliation &run, const Progress &progress) 
         tanks.log(error.text(), error.number() == Text::TankWithoutPumps.number ? "U" : "R");
         const bool isFinding = error.number() > 3000 && error.number() < 3010;
         const QString cause = isFinding ? QString() : QString("Error: %1\r\n").arg(error.number());
-        throw Error(ReportError::NotReconciled, cause + error.text() + "\r\n\n" + text(Text::ReportAborted));
+        throw Error(ERR_RECONCILE, cause + error.text() + "\r\n\n" + text(Text::ReportAborted));
     }
 }
 

@@ -6,8 +6,6 @@
 namespace scheduler {
 
 namespace {
-constexpr int NoReporterDatabase = 943;
-
 /// Has the report runner open the event's database and print its reports, one request at a time.
 /// The runner finishes a report also when the scheduler is killed, so none is asked for twice in a turn.
 class KELTReportPrinter : public Run {
@@ -115,7 +113,7 @@ void KELTReportPrinter::refused(const ReporterReply &reply) {
     }
     // Anything else is about a report that an earlier event has given up.
     const int about = protocolCode(reply.detail);
-    if (about == CMD_OPEN_SCHEDULER || (reply.error == NoReporterDatabase && about != CMD_OPEN_CANNED)) {
+    if (about == CMD_OPEN_SCHEDULER || (reply.error == ERR_REPORT_LINK && about != CMD_OPEN_CANNED)) {
         fail();
         leave();
     }

@@ -364,7 +364,7 @@ TEST(Linking, EachRunReadsItsOwnDatabaseOrArchiveAndCannotWrite) {
         "    001 | 1 | 2026-01-05 | 7 | 1 | 3");
     ReportOrder current = folder.order("cAccount Summary"), archived = current;
     archived.archive = true;
-    EXPECT_EQ(failureOf(archived), ReportError::LinkFailed);
+    EXPECT_EQ(failureOf(archived), ERR_REPORT_LINK);
     EXPECT_FALSE(fileExists(folder.path("Arch Of HFW.mdb")));
 
     QFile::copy(programFolder() + "archTmpl.dat", folder.path("Arch Of HFW.mdb"));
@@ -380,6 +380,6 @@ TEST(Linking, EachRunReadsItsOwnDatabaseOrArchiveAndCannotWrite) {
     EXPECT_THROW(link.execute("DELETE FROM Account"), Error);
 
     current.database = folder.path("Arch Of HFW.mdb");
-    EXPECT_EQ(failureOf(current), ReportError::LinkFailed);
-    EXPECT_EQ(failureOf(folder.order("cNo Such Report")), ReportError::NoLayout);
+    EXPECT_EQ(failureOf(current), ERR_REPORT_LINK);
+    EXPECT_EQ(failureOf(folder.order("cNo Such Report")), ERR_NO_LAYOUT);
 }

@@ -71,7 +71,7 @@ protected:
         try {
             makeReport(run);
         } catch (const Error &error) {
-            EXPECT_EQ(error.number(), ReportError::NotReconciled);
+            EXPECT_EQ(error.number(), ERR_RECONCILE);
             return error.text();
         }
         return {};

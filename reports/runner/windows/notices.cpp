@@ -20,11 +20,11 @@ void tellFailedRun(QWidget *parent, const Error &failure) {
     switch (failure.number()) {
         case Run::Aborted:
             return;
-        case Run::NoData:
+        case ERR_NO_REPORT_DATA:
             return tell(parent, text(Text::NoReportData), QMessageBox::Warning);
-        case ReportError::NoLayout:
-        case ReportError::LinkFailed:
-        case ReportError::NotReconciled:
+        case ERR_NO_LAYOUT:
+        case ERR_REPORT_LINK:
+        case ERR_RECONCILE:
             return tell(parent, failure.text(), QMessageBox::Warning);
         default:
             return showFailureWithHelp(parent,

@@ -115,7 +115,7 @@ void RunQueue::finish(std::optional<Error> failure) {
         notice->deleteLater();  // it may be the parent of an open message box
     }
 
-    if (!failure && pages.count() == 0) failure = Error(Run::NoData, text(Text::NoDataReply));
+    if (!failure && pages.count() == 0) failure = Error(ERR_NO_REPORT_DATA, text(Text::NoDataReply));
     if (failure)
         run.data.log(failure->number(), failure->text(), failure->number() == Run::Aborted ? "U" : "R");
     if (frmViewReport *preview = std::exchange(m_preview, nullptr); preview && failure) {
