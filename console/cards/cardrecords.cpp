@@ -26,7 +26,10 @@ Value orNull(const Value &value) {
 
 Condition GetCardTabSQL(const CardFilter &filter) {
     Condition condition;
-    if (filter.account) condition.add("AcctNum", orNull(*filter.account));
+    // An import stores "?" where an account isn't on file.
+    if (filter.account)
+        condition.add(filter.account->isEmpty() ? "nullif(AcctNum, '?')" : "AcctNum",
+                      orNull(*filter.account));
     if (filter.type != "A") condition.add("CardType", filter.type);
     return condition;
 }

@@ -24,7 +24,7 @@ const std::map<QString, QString> cardFilters = {
     {"V", "CardType = 'V'"},
     {"B", "CardType IN ('S', 'D')"},
     {"E", "CardType IN ('S', 'V')"},  // those that have a fuel economy
-    {"M", "AcctNum IS NULL OR AcctNum = ''"},
+    {"M", "ifnull(AcctNum, '') IN ('', '?')"},
 };
 }  // namespace
 

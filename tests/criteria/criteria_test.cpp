@@ -141,8 +141,8 @@ TEST_F(Criteria, ListsOfferTheCardsOfTheFilterAndGiveTheirKeys) {
     db.execute("INSERT INTO Account (AcctNum, Name) VALUES ('A1', 'Roads')");
     db.execute(
         "INSERT INTO Card (CardNumber, Name, CardType, AcctNum) VALUES ('30', 'Truck; red', 'V', 'A1'),"
-        " ('10', 'Ann', 'D', 'A1'), ('20', NULL, 'S', NULL)");
-    const char *cases[][2] = {{"", "10;30"}, {"B", "10;20"}, {"V", "30;30"}, {"E", "20;30"}, {"M", "20;20"}};
+        " ('10', 'Ann', 'D', 'A1'), ('20', NULL, 'S', NULL), ('25', NULL, 'S', '?')");
+    const char *cases[][2] = {{"", "10;30"}, {"B", "10;25"}, {"V", "30;30"}, {"E", "20;30"}, {"M", "20;25"}};
     for (const auto &[filter, bounds] : cases) {
         info->CardFilter = filter;
         const auto pickFirstAndLast = [&] {

@@ -246,11 +246,11 @@ TEST(Layouts, DriverAndVehicleAreWhatTheCardsWereAtTheFueling) {
 TEST(Layouts, ListsCountWhatTheyAreOf) {
     const std::pair<QString, QString> cases[] = {
         {"Account List", "4 accounts|6"},
-        {"Card List", "7 cards"},
+        {"Card List", "8 cards"},
         {"Driver Card List", "2 cards"},
         {"Vehicle Card List", "3 cards"},
-        {"Single Card List", "2 cards"},
-        {"Maintenance Card List", "1 card"},
+        {"Single Card List", "3 cards"},
+        {"Maintenance Card List", "2 cards"},
         {"Cards Expiring", "3 cards in all"},
         {"Site List", "3 sites|3|3"},
         {"Site Pumps", "4 hoses"},

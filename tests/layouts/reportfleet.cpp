@@ -48,6 +48,7 @@ rows Card CardNumber | CardType | AcctNum | Name | ShortName | Pin | StatCode | 
     2003 | V | 200 | School Bus 41 | BUS 41 | | 00 | 00 | 00 | | 2026-03-29 | 120455
     3001 | S | Parks | Mika Berg | M BERG | SECRET | 00 | 01 | 03 | | 2026-03-27 | 22019
     3002 | S | | Workshop | WORKSHOP | SECRET | 00 | 00 | 00 | | |
+    3004 | S | ? | 3004 | 3004 | SECRET | 00 | 00 | 00 | | |
 rows CardDeleted CardNumber | CardType | AcctNum
     3003 | S | 200
 rows Prompts PromptId | Prompt | Type | Length

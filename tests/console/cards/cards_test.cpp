@@ -51,13 +51,16 @@ TEST_F(CardsTest, KnowsWhichNumbersTheControllersTake) {
 }
 
 TEST_F(CardsTest, ListsByAccountAndType) {
+    database().execute("INSERT INTO Card (CardNumber, CardType, AcctNum) VALUES ('3001', 'D', '?')");
+    editor->TabRefreshDataControl();
     const struct {
         const char *account, *type, *cards;
         bool canAdd, canReassign, hasDefaults;
     } cases[] = {
-        {"All", "All", "1001 1002 2001 900000001", false, false, false},
-        {"All", "Driver", "2001", false, false, true},
-        {"Maintenance", "All", "900000001", false, true, false},
+        {"All", "All", "1001 1002 2001 3001 900000001", false, false, false},
+        {"All", "Driver", "2001 3001", false, false, true},
+        {"Maintenance", "All", "3001 900000001", false, true, false},
+        {"Maintenance", "Driver", "3001", true, true, true},
         {"A1,", "Single", "1001 1002", true, true, true},
         {"M,1,", "Vehicle", "", true, true, true},
     };
