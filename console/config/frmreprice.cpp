@@ -2,6 +2,7 @@
 
 #include "console/shell/common.h"
 #include "console/shell/plainlist.h"
+#include "domain/archive.h"
 #include "texts/console/config.h"
 #include "workpanel.h"
 
@@ -14,6 +15,7 @@ namespace console {
 frmReprice::frmReprice(const Database &db, QWidget *parent)
     : Form("frmReprice", text(Text::RepriceTitle), parent),
       m_mainPath(db.path()),
+      m_lastArchived(lastArchiveDate(db)),
       m_accounts(plainList("lvwAccts", {text(Text::RepriceAccountId), text(Text::RepriceAccountName)})),
       m_work(new WorkPanel) {
     const BusyPointer busy;
@@ -143,9 +145,12 @@ void frmReprice::cmdPrice_Click() {
         return showMessage(this, text(Text::RepriceNeedsAccount), QMessageBox::Information, windowTitle());
     for (TextField *box : m_prices)
         if (!checkPrice(*box)) return box->setFocus();
+    QString question = text(Text::RepriceWarning);
+    if (m_start->date() <= m_lastArchived)
+        question.prepend(text(Text::ArchivedPricesStay).arg(m_lastArchived.toString("MM/dd/yyyy")) + "\n\n");
     QApplication::beep();
-    if (ask(this, text(Text::RepriceWarning), QMessageBox::Yes | QMessageBox::No, QMessageBox::Question,
-            windowTitle()) != QMessageBox::Yes)
+    if (ask(this, question, QMessageBox::Yes | QMessageBox::No, QMessageBox::Question, windowTitle()) !=
+        QMessageBox::Yes)
         return;
 
     const Repricing repricing = chosen();

@@ -41,6 +41,7 @@ private:
     void EnableButtons(bool enabled);
 
     const QString m_mainPath;
+    const QDate m_lastArchived;
     QStringList m_productNames;  // from product 1 on
     TextField *m_prices[Products];
     QWidget *m_pages[2];

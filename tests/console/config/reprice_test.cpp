@@ -1,4 +1,5 @@
 #include "console/config/frmreprice.h"
+#include "domain/archive.h"
 #include "tests/console/dialogtest.h"
 #include "tests/platform/scratch.h"
 
@@ -99,8 +100,9 @@ TEST_F(Reprice, DialogAsksAndThenRepricesWhatIsChosen) {
     add(10.5, "100", "17");
     add(10.5, "200", "17");
     add(10.5, {}, "17");
+    setLastArchiveDate(db, {2025, 10, 31});
     open<frmReprice>(db, nullptr);
-    control<DateField>("dtpStart")->setDate({2025, 11, 1});
+    control<DateField>("dtpStart")->setDate({2025, 10, 31});
     control<DateField>("dtpEnd")->setDate({2025, 11, 30});
     press("cmdProds");
     enter("txtPrice16", "10000");
@@ -118,7 +120,11 @@ TEST_F(Reprice, DialogAsksAndThenRepricesWhatIsChosen) {
     answers = {QMessageBox::No, QMessageBox::Yes};
     press("cmdPrice");
     EXPECT_EQ(changed(), "");
+    EXPECT_TRUE(told.last().startsWith(
+        "Transactions up to 10/31/2025 are archived and keep their prices.\n\nWarning!"));
+    control<DateField>("dtpStart")->setDate({2025, 11, 1});
     press("cmdPrice");
+    EXPECT_TRUE(told.last().startsWith("Warning!"));
     EXPECT_EQ(changed(), "2;3");
     EXPECT_EQ(control("lblProcess")->property("text"), "Total Transactions Processed: 2");
 }
