@@ -1,6 +1,7 @@
 #include "pollstatus.h"
 
 #include "common.h"
+#include "platform/forms/emphasis.h"
 #include "platform/forms/grid.h"
 #include "shared/logging.h"
 #include "texts/console/shell.h"
@@ -31,6 +32,7 @@ frmPollStatus::frmPollStatus(const Database &db, QWidget *parent)
     : Form("frmPollStatus", text(Text::PollStatusTitle), parent), m_db(db) {
     m_log.open(m_db.edit("SELECT * FROM SitePollLog ORDER BY Date DESC, SiteID"));
     auto *grid = new Grid("dbgPollStatus", m_log, columns());
+    grid->setItemDelegate(new Emphasis({"F"}, grid));
     setContent(column({
         grid,
         buttons({

@@ -1,6 +1,7 @@
 #include "eventlist.h"
 
 #include "databases.h"
+#include "platform/forms/emphasis.h"
 #include "platform/system/files.h"
 #include "scheduler/editor/frmevent.h"
 #include "texts/scheduler/window.h"
@@ -14,6 +15,7 @@ namespace {
 constexpr TextEntry headers[] = {Text::ColumnEnabled,    Text::ColumnName, Text::ColumnNextDue,
                                  Text::ColumnLastResult, Text::ColumnType, Text::ColumnFrequency,
                                  Text::ColumnDescription};
+enum Column { Enabled, Name, NextDue, LastResult };
 
 /// The event, however far before, that is switched off and so keeps this one from running.
 const KELTEvent *findStopper(const KELTEvent &event, const Events &events) {
@@ -53,6 +55,8 @@ EventList::EventList(Schedule &schedule, const Files &files) : m_schedule(schedu
     QStringList labels;
     for (const TextEntry header : headers) labels += text(header);
     setHeaderLabels(labels);
+    setItemDelegateForColumn(LastResult,
+                             new Emphasis({text(Text::ResultFailed), text(Text::ResultMissed)}, this));
 
     connect(this, &QTreeWidget::currentItemChanged, this, [this] {
         if (const KELTEvent *event = selectedEvent()) m_selectedId = event->AutoID;
@@ -82,11 +86,24 @@ void EventList::LoadEventList() {
             if (event.AutoID == m_selectedId || !currentItem()) setCurrentItem(item);
         }
     });
+    sizeColumns();
+    emit selected();
+}
+
+/// The last result has to be in sight, so the name and the next run give way.
+void EventList::sizeColumns() {
     for (int column = 0; column < columnCount() - 1; ++column) {
         resizeColumnToContents(column);
         setColumnWidth(column, std::min(columnWidth(column) + 12, 360));
     }
-    emit selected();
+    const int room = viewport()->width() - columnWidth(Enabled) - columnWidth(LastResult);
+    setColumnWidth(Name, std::min(columnWidth(Name), std::max(room / 3, room - columnWidth(NextDue))));
+    setColumnWidth(NextDue, std::min(columnWidth(NextDue), room - columnWidth(Name)));
+}
+
+void EventList::resizeEvent(QResizeEvent *event) {
+    QTreeWidget::resizeEvent(event);
+    if (event->size().width() != event->oldSize().width()) sizeColumns();
 }
 
 const KELTEvent *EventList::selectedEvent() const {

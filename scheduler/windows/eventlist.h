@@ -28,12 +28,14 @@ signals:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
     void showEditor(const std::optional<KELTEvent> &event, bool needsTime = false);
     void UpdateEventRow(const KELTEvent &event);
     void askForTime(KELTEvent event);
     void changed();
+    void sizeColumns();
 
     Schedule &m_schedule;
     const Files &m_files;

@@ -100,7 +100,7 @@ QAction *frmMain::addItem(QMenu *menu, const char *name, TextEntry caption, Text
 
 void frmMain::addStatusBar() {
     constexpr std::pair<const char *, int> panels[] = {
-        {"Database", 3}, {"Status", 2}, {"Date", 0}, {"Time", 0}};
+        {"Database", 1}, {"Status", 0}, {"Date", 0}, {"Time", 0}};
     statusBar()->setObjectName("stbStatusBar");
     for (QLabel **place = m_panels; const auto &[name, stretch] : panels) {
         QLabel *panel = *place++ = new QLabel;
@@ -110,6 +110,7 @@ void frmMain::addStatusBar() {
         if (stretch) panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
         statusBar()->addWidget(panel, stretch);
     }
+    m_panels[StatusPanel]->setMinimumWidth(1);  // an event's name may be longer than the window
     ShowStatus(StatusPanel, m_engine.status());
     showTime();
 }

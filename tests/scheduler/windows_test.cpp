@@ -8,6 +8,7 @@
 #include "scheduler/windows/databases.h"
 #include "scheduler/windows/eventlist.h"
 #include "scheduler/windows/mainwindow.h"
+#include "tests/platform/redtext.h"
 
 #include <QAction>
 #include <QLabel>
@@ -319,6 +320,19 @@ TEST_F(Windows, TheListNamesTheEventThatKeepsOthersFromRunning) {
     EXPECT_EQ(dueTimes(), never.arg(afterFirst) + '|' + afterSecond + inCircle);
     run(third);
     EXPECT_EQ(dueTimes(), never.arg(afterFirst) + '|' + never.arg(afterSecond) + inCircle);
+}
+
+TEST_F(Windows, TheFirstSizeShowsHowTheNightWent) {
+    onConvert = [](const QString &) { return 1; };
+    EXPECT_EQ(resultOf(daily("Nightly poll of all sites in the county")), "Failed");
+    follower("Bills", 1, true);
+    openMain();
+    auto &list = control<QTreeWidget>("lvwEvents");
+    EXPECT_LE(list.columnViewportPosition(3) + list.columnWidth(3), list.viewport()->width());
+    EXPECT_TRUE(hasRedText(list, list.model()->index(0, 3)));
+    EXPECT_FALSE(hasRedText(list, list.model()->index(1, 3)));
+    const auto &state = control<QLabel>("Status");
+    EXPECT_GE(state.width(), state.sizeHint().width()) << qPrintable(state.text());
 }
 
 TEST_F(Windows, AFollowerLeftAloneIsSwitchedOnWithATime) {

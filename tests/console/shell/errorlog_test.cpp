@@ -2,6 +2,7 @@
 #include "console/shell/pollstatus.h"
 #include "fakes.h"
 #include "platform/forms/grid.h"
+#include "tests/platform/redtext.h"
 #include "workplace.h"
 
 #include <QAction>
@@ -147,13 +148,16 @@ TEST_F(ErrorLog, PollStatusShowsTheNewestDayFirst) {
         "INSERT INTO SitePollLog (SiteID, Date, TransPoll) VALUES ('002', '2026-02-27', 'P'),"
         " ('002', '2026-02-28', 'F'), ('001', '2026-02-28', 'P'), ('001', '2026-02-27', 'P')");
     frmPollStatus window(database(), nullptr);
-    const auto *rows = control<Grid>(window, "dbgPollStatus")->model();
+    Grid &grid = *control<Grid>(window, "dbgPollStatus");
+    const auto *rows = grid.model();
     QStringList shown;
     for (int row = 0; row < rows->rowCount(); ++row)
         shown += rows->index(row, 0).data().toString() + ' ' + rows->index(row, 1).data().toString() + ' ' +
                  rows->index(row, 2).data().toString();
     EXPECT_EQ(shown,
               QStringList({"001 2/28/2026 P", "002 2/28/2026 F", "001 2/27/2026 P", "002 2/27/2026 P"}));
+    EXPECT_TRUE(hasRedText(grid, rows->index(1, 2)));
+    EXPECT_FALSE(hasRedText(grid, rows->index(0, 2)));
     control<QPushButton>(window, "CmdClean")->click();
     EXPECT_EQ(rows->rowCount(), 0);
     EXPECT_EQ(database().value("SELECT count(*) FROM SitePollLog").toInt(), 0);
