@@ -13,6 +13,7 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QProgressDialog>
+#include <QProxyStyle>
 #include <QPushButton>
 #include <QTest>
 
@@ -109,6 +110,16 @@ protected:
     Client console{"Skt_HFWTallix"};
     std::unique_ptr<Program> program;
     bool hasEnded = false;
+};
+
+/// That of a desktop where a single click opens things.
+struct SingleClickStyle : QProxyStyle {
+    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                  QStyleHintReturn *more) const override {
+        return hint == SH_ItemView_ActivateItemOnSingleClick
+                   ? true
+                   : QProxyStyle::styleHint(hint, option, widget, more);
+    }
 };
 }  // namespace
 
@@ -348,6 +359,20 @@ TEST_F(Runner, ItsWindowShowsWhatAClientAsksForAndEndsOnAForeignDatabase) {
     view("Card List", [] {});
     EXPECT_TRUE(told.value(0).contains("Not a Halcyon For Windows Database?"));
     EXPECT_FALSE(find("frmTallix"));
+}
+
+TEST_F(Runner, ASingleClickRunsNoReportOnAnyDesktop) {
+    SingleClickStyle style;
+    RunQueue runs;
+    frmTallix window(runs);
+    auto *list = window.findChild<QListWidget *>("vsrListBox");
+    list->setStyle(&style);
+    list->addItem("Card List");
+    window.show();
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualItemRect(list->item(0)).center());
+    EXPECT_EQ(told, QStringList());
+    QTest::keyClick(list, Qt::Key_Return);
+    EXPECT_EQ(told.size(), 1) << "there is no database";
 }
 
 TEST_F(Runner, StartedByHandItIsTheOperatorsUntilHeClosesIt) {

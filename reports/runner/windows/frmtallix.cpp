@@ -69,6 +69,7 @@ LayoutItem frmTallix::content() {
     }
     m_reports = new QListWidget;
     m_reports->setObjectName("vsrListBox");
+    m_reports->setStyleSheet("activate-on-singleclick: 0");  // whatever the desktop does with its icons
     const LayoutItems commands = {button("cmdViewCanned", text(Text::View), [this] { runSelected(false); }),
                                   button("cmdPrintCanned", text(Text::Print), [this] { runSelected(true); }),
                                   button("cmdRefresh", text(Text::Refresh), [this] { refresh(); }),
