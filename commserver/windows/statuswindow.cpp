@@ -7,7 +7,9 @@
 
 #include <QHBoxLayout>
 #include <QTime>
+#include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 
 namespace commserver {
 
@@ -21,7 +23,6 @@ StatusWindow::StatusWindow(const Status &status, clsErrorLog &errors)
       m_detailsButton(new QPushButton(text(Text::Details))),
       m_cancel(new QPushButton(text(Text::Cancel))) {
     setWindowTitle(text(Text::ServerTitle));
-    setAttribute(Qt::WA_ShowWithoutActivating);
     setWindowFlag(Qt::WindowDoesNotAcceptFocus);  // or it takes the focus when the console closes a dialog
     QFont bold = font();
     bold.setBold(true);
@@ -91,9 +92,16 @@ void StatusWindow::saveDetailState(bool shown) {
 }
 
 void StatusWindow::ForceShow() {
-    if (!m_showable) return;
-    show();
-    raise();
+    hide();
+    if (m_showable) comeForward();
+}
+
+/// KDE opens a window behind the others if its program's latest X event is older than the operator's last
+/// click. Setting the title brings a new event, also where it stays the same.
+void StatusWindow::comeForward() {
+    winId();  // makes the native window
+    windowHandle()->setTitle(windowTitle());
+    QTimer::singleShot(100, this, [this] { setVisible(m_showable); });
 }
 
 void StatusWindow::setShowable(bool showable) {
@@ -108,7 +116,7 @@ void StatusWindow::tell(const QString &headline, const QString &detail, bool wor
     m_cancel->setEnabled(working);
     m_details->appendPlainText(QTime::currentTime().toString("HH:mm:ss  ") + headline +
                                (detail.isEmpty() ? "" : ", " + detail));
-    if (m_showable && !m_batchMode) show();
+    if (m_showable && !m_batchMode && !isVisible()) comeForward();
 }
 
 }  // namespace commserver

@@ -25,6 +25,7 @@ signals:
     void cancelled();
 
 private:
+    void comeForward();
     void saveDetailState(bool shown);
     void setShowable(bool showable);
     void tell(const QString &headline, const QString &detail, bool working);

@@ -107,21 +107,22 @@ TEST(StatusWindow, ShowsItselfUnlessAClientWorksInBatchMode) {
     Status status;
     clsErrorLog errors;
     StatusWindow window(status, errors);
+    const auto comesUp = [&](int patience) { return happens([&] { return window.isVisible(); }, patience); };
     emit status.showable(true);
     emit status.batchMode(true);
     emit status.calling("001", true, 0);
-    EXPECT_FALSE(window.isVisible());
+    EXPECT_FALSE(comesUp(300));
     window.ForceShow();
-    EXPECT_TRUE(window.isVisible());
+    EXPECT_TRUE(comesUp(60000));
     emit status.showable(false);
     EXPECT_FALSE(window.isVisible());
     window.ForceShow();
-    EXPECT_FALSE(window.isVisible());
+    EXPECT_FALSE(comesUp(300));
 
     emit status.showable(true);
     emit status.batchMode(false);
     emit status.calling("001", false, 1);
-    EXPECT_TRUE(window.isVisible());
+    EXPECT_TRUE(comesUp(60000));
     auto *cancel = window.findChildren<QPushButton *>().last();
     EXPECT_TRUE(cancel->isEnabled());
     emit status.online("001", "COM1:9600,8,N,1");
