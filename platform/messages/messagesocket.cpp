@@ -28,6 +28,7 @@ constexpr qsizetype readAtOnce = 64 * 1024;
 constexpr size_t mostPeers = 200;
 constexpr int greetingTime = 10000;  // milliseconds
 constexpr int farewellTime = 500;
+constexpr int startTime = 60000;
 
 /// A connection from another socket.
 struct Incoming {
@@ -75,7 +76,7 @@ struct MessageSocket::State {
     bool listen(const QString &ownName);
 
     bool send(const QString &destination, const QString &text, int flags);
-    bool start(const QString &destination, QDeadlineTimer deadline);
+    bool start(const QString &destination);
     void loseSoon(const QString &destination);
     void lose(const QString &destination);
     template <class Write>
@@ -197,16 +198,20 @@ bool MessageSocket::send(const QString &destination, const QString &text, int fl
 }
 
 bool MessageSocket::State::send(const QString &destination, const QString &text, int flags) {
-    const QDeadlineTimer deadline(timeout);
+    QDeadlineTimer deadline(timeout);
     const auto write = [&](MessagePeer &peer) { return peer.write(flags, text, deadline); };
     if (handOver(destination, text, deadline, write)) return true;
-    return error == NoSuchSocket && flags & StartsReceiver && startsProgram(destination, text) &&
-           start(destination, deadline) && handOver(destination, text, deadline, write);
+    const bool starts = error == NoSuchSocket && flags & StartsReceiver && startsProgram(destination, text);
+    if (!starts || !start(destination)) return false;
+    deadline.setRemainingTime(timeout);
+    return handOver(destination, text, deadline, write);
 }
 
 /// Where several programs need the same one at once, one starts it and all wait for its socket.
-bool MessageSocket::State::start(const QString &destination, QDeadlineTimer deadline) {
+bool MessageSocket::State::start(const QString &destination) {
+    const QDeadlineTimer deadline(startTime);
     QLockFile starting(path(destination) + ".starting");
+    starting.setStaleLockTime(0);  // it may be held for that long
     qint64 process = 0;
     for (; !deadline.hasExpired(); QThread::msleep(10)) {
         takeIn();

@@ -21,8 +21,9 @@ public:
     /// The other bits travel with the message and mean nothing here.
     enum Flag {
         Queued = 1,
-        /// Where the receiver is one of our programs and isn't running, send() starts it and waits for its
-        /// socket. An opening request that an ending program leaves unanswered goes to its successor.
+        /// Where the receiver is one of our programs and isn't running, send() starts it and gives it a
+        /// minute to open its socket. An opening request that an ending program leaves unanswered goes to its
+        /// successor.
         StartsReceiver = 2
     };
     enum ErrorNumber {

@@ -55,7 +55,7 @@ TEST(Program, IsStartedOnceByClientsThatOpenItAndNeverByOneThatLeaves) {
 
     const std::unique_ptr<QThread> other(QThread::create([] {
         MessageSocket socket;
-        socket.setTimeout(60000);
+        socket.setTimeout(300);  // starting takes its own time
         socket.open("Skt_KELTCom");
         EXPECT_TRUE(socket.send(SocketName::Server, "200;Tarnwell", SendImmediateStarting));
     }));
