@@ -45,7 +45,9 @@ bool grows(const LayoutItem &item, Qt::Orientation orientation) {
                            [&](const LayoutItem &i) { return grows(i, orientation); });
     };
     if (!item.control.widget || qobject_cast<QGroupBox *>(item.control.widget)) return inner();
-    const QSizePolicy policy = item.control.widget->sizePolicy();
+    const QWidget &widget = *item.control.widget;
+    if (orientation == Qt::Horizontal && widget.minimumWidth() == widget.maximumWidth()) return false;
+    const QSizePolicy policy = widget.sizePolicy();
     return (orientation == Qt::Vertical ? policy.verticalPolicy() : policy.horizontalPolicy()) &
            QSizePolicy::ExpandFlag;
 }

@@ -423,6 +423,12 @@ TEST(Form, ALabelFollowsItsControl) {
     EXPECT_FALSE(labelOf(form.control("two"))->isVisible());
 }
 
+TEST(Form, AFieldOfFixedWidthStaysAtItsLabel) {
+    TestForm form(column({textField("one", "One:").width(5)}));
+    form.resize(600, 100);
+    EXPECT_LT(form.control("one")->x(), 100);
+}
+
 TEST(Form, CanRefuseToClose) {
     TestForm form(column({textField("one", "One:"), buttons({cancelButton("cancel", "&Cancel")})}));
     form.closable = false;
