@@ -7,6 +7,7 @@
 #include "platform/forms/operation.h"
 #include "texts/console/equipment.h"
 
+#include <QHeaderView>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QShortcut>
@@ -17,17 +18,22 @@ namespace console {
 namespace {
 constexpr int DateWidth = 19;
 
+/// A volume or a height.
+QString measure(const Value &amount) {
+    return amount.isEmpty() ? QString() : QString::number(amount.toDouble(), 'f', 2);
+}
+
 std::vector<GridColumn> inventoryColumns() {
     return {{"UseInRec", text(Text::UseInReconcile)},
             {"SiteID", text(Text::GaugeSiteId)},
             {"TankID", text(Text::GaugeTankId)},
             {"InventoryDate", text(Text::InventoryDate), DateWidth},
-            {"InventoryGross", text(Text::InventoryGross)},
-            {"InventoryNet", text(Text::InventoryNet)},
-            {"ProductHeight", text(Text::ProductHeight)},
-            {"Ullage", "Ullage", 8},
-            {"WaterHeight", text(Text::WaterHeight)},
-            {"WaterVolume", text(Text::WaterVolume)},
+            {"InventoryGross", text(Text::InventoryGross), 0, measure},
+            {"InventoryNet", text(Text::InventoryNet), 0, measure},
+            {"ProductHeight", text(Text::ProductHeight), 0, measure},
+            {"Ullage", "Ullage", 8, measure},
+            {"WaterHeight", text(Text::WaterHeight), 0, measure},
+            {"WaterVolume", text(Text::WaterVolume), 0, measure},
             {"Temperature", "Temperature"}};
 }
 
@@ -35,9 +41,9 @@ std::vector<GridColumn> deliveryColumns() {
     return {{"SiteID", text(Text::GaugeSiteId)},
             {"TankID", text(Text::GaugeTankId)},
             {"DeliveryDate", text(Text::DeliveryDate), DateWidth},
-            {"Delivered", "Delivered"},
-            {"DeliveredNet", text(Text::DeliveredNet)},
-            {"DeliveredWater", text(Text::DeliveredWater)},
+            {"Delivered", "Delivered", 0, measure},
+            {"DeliveredNet", text(Text::DeliveredNet), 0, measure},
+            {"DeliveredWater", text(Text::DeliveredWater), 0, measure},
             {"StartTime", text(Text::DeliveryStart), DateWidth},
             {"ChangedOrRecGauge", text(Text::ReconcilingGauge)}};
 }
@@ -63,12 +69,12 @@ frmSiteGaugeData::frmSiteGaugeData(const Database &db, const QString &caption)
         }),
         m_gridPlace,
     }));
-    resize(980, 5500 / TwipsPerPixel);
-    rememberPlace(this, consoleSettings, "frmGaugeData", {1200, 800});
-
     m_inventory->setChecked(true);
     FillSiteCombobox();
     FillDBGrid();
+    const int around = 50;  // the columns: the scroll bar and the edges
+    resize(m_grid->horizontalHeader()->length() + around, 5500 / TwipsPerPixel);
+    rememberPlace(this, consoleSettings, "frmGaugeData", {1200, 800});
     connect(m_sites, &DropDown::currentTextChanged, this, &frmSiteGaugeData::FillDBGrid);
     connect(m_inventory, &QRadioButton::toggled, this, &frmSiteGaugeData::FillDBGrid);
 }

@@ -204,6 +204,7 @@ TEST_F(Equipment, ReadingsAreMarkedAndDeletedAndDeliveriesCorrected) {
     EXPECT_FALSE(enabled("pbEdit"));
 
     press("rbDelivery");
+    EXPECT_EQ(control<Grid>("dbgGaugeData")->model()->index(0, 3).data(), "1250.00");
     doubleClickFirstRow();  // does nothing while the button is disabled
     control("pbEdit")->setEnabled(true);
     const auto correct = [&](const QStringList &entries) {
