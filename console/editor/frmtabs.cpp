@@ -47,9 +47,10 @@ frmtabs::frmtabs(frmMain &main, Workspace &workspace, const Database &db,
     QSize page;
     for (const RecordTab *tab : m_tabs.all) page = page.expandedTo(tab->sizeHint());
     const QSize around(8, m_pages->tabBar()->sizeHint().height() + m_statusBar->sizeHint().height() + 8);
-    resize((page + around).expandedTo({800, 600}).boundedTo(roomBelow(&m_main)));
+    const QSize size = (page + around).expandedTo({800, 600}).boundedTo(roomBelow(&m_main));
     const int titleBar = style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    rememberPlace(this, consoleSettings, "frmTabs", {0, (m_main.height() + titleBar) * TwipsPerPixel});
+    rememberPlace(this, consoleSettings, "frmTabs", {0, (m_main.height() + titleBar) * TwipsPerPixel},
+                  size * TwipsPerPixel);
     My.GetMorePower(this);
     TabSyncMainWindow();
 

@@ -8,6 +8,7 @@
 #include "texts/console/editor.h"
 
 #include <QApplication>
+#include <QGridLayout>
 #include <QMenu>
 #include <QPushButton>
 
@@ -41,6 +42,9 @@ void RecordTab::setContent(const LayoutItem &content) {
     m_fields = layOut(this, content);
     m_fields->follow(m_source);
     m_grid->show();
+    auto *lines = qobject_cast<QGridLayout *>(layout());
+    for (int i = 0; i < lines->rowCount(); ++i)  // a higher window shows more records, not more notes
+        lines->setRowStretch(i, lines->itemAtPosition(i, 0)->widget() == m_grid);
     connect(m_fields, &Fields::edited, this, &RecordTab::updateState);
     connect(&m_source, &DataSource::rowShown, this, &RecordTab::showRecord);
 }

@@ -9,10 +9,15 @@
 namespace {
 constexpr QSize FrameSize(10, 40);  // what the window system may add around a window
 
+/// Of the screen on which most of a window stands.
+QRect roomAround(QPoint place, QSize size) {
+    const QScreen *screen = QGuiApplication::screenAt(place + QPoint(size.width(), size.height()) / 2);
+    return (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+}
+
 /// The nearest place at which a window of that size is wholly to be seen.
 QPoint onScreen(QPoint place, QSize size) {
-    const QScreen *screen = QGuiApplication::screenAt(place + QPoint(size.width(), size.height()) / 2);
-    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    const QRect room = roomAround(place, size);
     return {std::max(room.left(), std::min(place.x(), room.right() - size.width())),
             std::max(room.top(), std::min(place.y(), room.bottom() - size.height()))};
 }
@@ -31,7 +36,8 @@ public:
     }
 
     bool eventFilter(QObject *, QEvent *event) override {
-        if (event->type() == QEvent::Hide && !event->spontaneous() && !m_window->isMinimized())
+        if (event->type() == QEvent::Hide && !event->spontaneous() && !m_window->isMinimized() &&
+            !m_window->isMaximized())
             ignoreErrors([this] { save(); });  // a place is not worth a message
         return false;
     }
@@ -40,7 +46,7 @@ private:
     void save() {
         m_settings.set(m_name + "Left", m_window->x() * TwipsPerPixel);
         m_settings.set(m_name + "Top", m_window->y() * TwipsPerPixel);
-        if (!m_withSize || m_window->isMaximized()) return;
+        if (!m_withSize) return;
         m_settings.set(m_name + "Width", m_window->width() * TwipsPerPixel);
         m_settings.set(m_name + "Height", m_window->height() * TwipsPerPixel);
     }
@@ -96,8 +102,14 @@ void rememberPlace(QWidget *window, const Settings &settings, const QString &nam
     const auto pixels = [&](const char *part, int fallback) {
         return settings.number(name + part, fallback) / TwipsPerPixel;
     };
-    if (size.isValid()) window->resize(pixels("Width", size.width()), pixels("Height", size.height()));
+    const QPoint last(pixels("Left", place.x()), pixels("Top", place.y()));
+    if (size.isValid()) {  // On a smaller screen, it gives way before its place does.
+        const QSize kept(pixels("Width", size.width()), pixels("Height", size.height()));
+        const QPoint corner = roomAround(last, kept).bottomRight() - last;
+        const QSize room = QSize(corner.x(), corner.y()) - FrameSize;
+        window->resize(kept.boundedTo(room.expandedTo(size / TwipsPerPixel)));
+    }
     const QSize shown = window->testAttribute(Qt::WA_Resized) ? window->size() : window->sizeHint();
-    window->move(onScreen({pixels("Left", place.x()), pixels("Top", place.y())}, shown + FrameSize));
+    window->move(onScreen(last, shown + FrameSize));
     new Place(window, settings, name, size.isValid());
 }

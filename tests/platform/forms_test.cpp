@@ -471,6 +471,16 @@ TEST(Form, StandsWhereItStoodLast) {
         second.showMinimized();
         second.close();
         EXPECT_EQ(settings.number("frmLeft"), 750);
+        second.showMaximized();
+        second.close();
+        EXPECT_EQ(settings.number("frmLeft"), 750);
+    }
+    Settings(settings).set("frmHeight", 150000);
+    {
+        QWidget tooHigh(nullptr, Qt::FramelessWindowHint);
+        show(tooHigh);
+        EXPECT_EQ(tooHigh.pos(), QPoint(50, 60));
+        EXPECT_LT(tooHigh.geometry().bottom(), tooHigh.screen()->availableGeometry().bottom());
     }
     Settings(settings).set("frmLeft", 1500000);
     QWidget third(nullptr, Qt::FramelessWindowHint);

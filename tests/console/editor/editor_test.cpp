@@ -267,6 +267,20 @@ TEST_F(EditorTest, ShowsAndHidesItsStatusBar) {
     EXPECT_EQ(editor->height(), height);
 }
 
+TEST_F(EditorTest, KeepsItsSizeAndShowsMoreRecordsWhenItIsHigher) {
+    for (const auto tab : {RecordEditor::Sites, RecordEditor::Accounts, RecordEditor::Cards}) {
+        editor->setCurrentTab(tab);
+        editor->resize(1000, 700);
+        const int listed = editor->grid(tab).height();
+        editor->resize(1000, 800);
+        EXPECT_EQ(editor->grid(tab).height(), listed + 100) << tab;
+    }
+    editor->resize(700, 650);
+    main.reset();
+    openConsole();
+    EXPECT_EQ(editor->size(), QSize(700, 650));
+}
+
 TEST_F(EditorTest, AnOpenGaugeDataWindowLosesTheReadingsThatAreArchived) {
     database().execute("INSERT INTO SiteGauge (SiteID) VALUES ('001')");
     database().execute("INSERT INTO SiteTanks (SiteID, TankID) VALUES ('001', '1')");
