@@ -61,6 +61,7 @@ void TransactionsTab::showCards(const TransactionCards &cards) {
     m_vehicleName->setText(cards.vehicleName);
     m_account->setText(cards.account);
     m_accountName->setText(cards.accountName);
+    showAccountName();
     m_takesSecondCard = cards.takesSecondCard;
     transControlLock();
 }

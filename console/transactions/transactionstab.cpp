@@ -260,6 +260,13 @@ void TransactionsTab::transUpdateControls() {
     setControlValue(m_price, amountText<3>(stored("PPG")));
     setControlValue(m_quantity, amountText<3>(stored("Qty")));
     setControlValue(m_total, amountText<2>(stored("TransTotal")));
+    showAccountName();
+}
+
+/// Transactions hold its short name, if any.
+void TransactionsTab::showAccountName() {
+    m_accountName->setPlaceholderText(
+        db().value("SELECT Name FROM Account WHERE AcctNum = ?", m_account->text()).toString());
 }
 
 /// A new transaction begins with its site and its day. The rest opens when it has its number.
@@ -270,7 +277,7 @@ void TransactionsTab::transControlLock() {
     const TransactionView::Edits edits = source().hasRow() ? view().edits : TransactionView::Nothing;
     const bool editing = edits == TransactionView::Everything, open = editing || (isNew() && isChanged());
     enable({m_site, m_date, m_time}, editing || isNew());
-    enable({m_number, m_sequence, m_misc, m_pump, m_product, m_price, m_quantity, m_card1, m_receipt,
+    enable({m_number, m_sequence, m_misc, m_pump, m_product, m_price, m_quantity, m_total, m_card1, m_receipt,
             m_unreconciled},
            open);
     enable({m_card2}, open && m_takesSecondCard);

@@ -39,6 +39,7 @@ private:
     void recordShown() override;
     void focusAfterCancel() override;
     void transUpdateControls();
+    void showAccountName();
     void transControlLock();
     bool mayAdd() const override { return view().adds; }
     bool mayDelete() const override { return view().edits == TransactionView::Everything; }

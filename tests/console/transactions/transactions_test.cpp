@@ -53,8 +53,9 @@ protected:
     }
     QString usable() const {
         QStringList names;
-        for (const char *name : {"transCboId", "transTxtQty", "transTxtOdom", "transTxtTermCode",
-                                 "transCboCard2", "chkReceipt", "transCmdAdd", "transCmdDelete"})
+        for (const char *name :
+             {"transCboId", "transTxtQty", "transTxtTotal", "transTxtOdom", "transTxtTermCode",
+              "transCboCard2", "chkReceipt", "transCmdAdd", "transCmdDelete"})
             if (enabled(name)) names << name;
         return names.join(' ');
     }
@@ -87,7 +88,8 @@ protected:
 
 TEST_F(Transactions, EachModeListsItsRecordsAndOpensItsFields) {
     const QString all =
-        "transCboId transTxtQty transTxtOdom transTxtTermCode transCboCard2 chkReceipt transCmdDelete";
+        "transCboId transTxtQty transTxtTotal transTxtOdom transTxtTermCode transCboCard2"
+        " chkReceipt transCmdDelete";
     const struct {
         TransactionMode mode;
         QString listed, usable, reason;
@@ -237,6 +239,23 @@ TEST_F(Transactions, OnlyTheCardThatIsFinallyChosenCounts) {
     pick("transCboCard1", "1111");
     click("transCmdAdd");
     EXPECT_EQ(row("Card1, Card2, AcctNum", "Transactions WHERE ManualFix"), "1111|2001|12");
+}
+
+TEST_F(Transactions, TheAccountsNameStandsInForTheShortOneThatItLacks) {
+    database().execute(
+        "INSERT INTO Account (AcctNum, Qul2Acct, Name) VALUES ('20', '0020', 'Fire and Rescue')");
+    database().execute("INSERT INTO Card (CardNumber, CardType, AcctNum) VALUES ('1200', 'S', '20')");
+    const auto standsIn = [this] { return control<QLineEdit>("transTxtAcctName")->placeholderText(); };
+    run(Command::mnuEditTrans);
+    choose(1);
+    pick("transCboCard1", "1200");
+    EXPECT_EQ(standsIn(), "Fire and Rescue");
+    click("transCmdAdd");
+    choose(2);
+    EXPECT_EQ(standsIn(), "");
+    choose(1);
+    EXPECT_EQ(standsIn(), "Fire and Rescue");
+    EXPECT_EQ(row("AcctNum, AcctName", "Transactions WHERE ManualFix"), "20|");
 }
 
 TEST_F(Transactions, RecordsThatCannotBeReadAreNotPassedOffAsNone) {
