@@ -4,7 +4,6 @@
 #include "console/shell/common.h"
 #include "console/shell/configuration.h"
 #include "console/shell/systemsettings.h"
-#include "platform/database/schema.h"
 #include "platform/forms/form.h"
 #include "texts/console/accounts.h"
 #include "texts/console/editor.h"
@@ -107,9 +106,8 @@ LayoutItem AccountsTab::content() {
 // ---- Showing accounts ----
 
 void AccountsTab::load(const QString &field, Qt::SortOrder order) {
-    const char *direction = order == Qt::DescendingOrder ? " DESC" : "";
     source().open(
-        db().edit(Query{.table = "Account", .where = "NOT Deleted", .order = quotedName(field) + direction}));
+        db().edit(Query{.table = "Account", .where = "NOT Deleted", .order = orderBy(field, order)}));
 }
 
 void AccountsTab::followSettings() {

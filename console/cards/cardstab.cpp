@@ -5,7 +5,6 @@
 #include "console/shell/common.h"
 #include "console/shell/systemsettings.h"
 #include "domain/odometercard.h"
-#include "platform/database/schema.h"
 #include "platform/forms/operation.h"
 #include "texts/console/cards.h"
 #include "texts/console/editor.h"
@@ -83,8 +82,7 @@ void CardsTab::showList() {
 void CardsTab::load(const QString &field, Qt::SortOrder order) {
     if (m_defaultsOf)
         return source().open(db().edit("SELECT * FROM CardDefaults WHERE CardType = ?", *m_defaultsOf));
-    source().open(
-        openCards(db(), m_filter, quotedName(field) + (order == Qt::DescendingOrder ? " DESC" : "")));
+    source().open(openCards(db(), m_filter, orderBy(field, order)));
 }
 
 void CardsTab::showFilter() {

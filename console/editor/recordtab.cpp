@@ -1,6 +1,7 @@
 #include "recordtab.h"
 
 #include "console/shell/common.h"
+#include "platform/database/schema.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/operation.h"
 #include "platform/forms/steps.h"
@@ -277,6 +278,11 @@ void RecordTab::showSorted(const QString &field, Qt::SortOrder order) {
     const BusyPointer busy;
     load(field, order);
     m_grid->showOrder(field, order);
+}
+
+QString orderBy(const QString &field, Qt::SortOrder order) {
+    const bool isNumber = field == "Odometer";  // but stored as text
+    return quotedName(field) + (isNumber ? " + 0" : "") + (order == Qt::DescendingOrder ? " DESC" : "");
 }
 
 }  // namespace console

@@ -122,6 +122,9 @@ private:
     bool m_outdated = false;
 };
 
+/// The order of a query by a field of a table that the tabs show.
+QString orderBy(const QString &field, Qt::SortOrder order);
+
 /// After a save that failed with RecordChanged.
 void tellThatRecordIsChanged(QWidget *window);
 

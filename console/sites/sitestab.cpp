@@ -10,7 +10,6 @@
 #include "frmemployees.h"
 #include "frmsitecom.h"
 #include "frmtanks.h"
-#include "platform/database/schema.h"
 #include "platform/forms/messages.h"
 #include "platform/forms/steps.h"
 #include "shared/logging.h"
@@ -163,8 +162,7 @@ void SitesTab::editConnection() {
 // ---- Showing sites ----
 
 void SitesTab::load(const QString &field, Qt::SortOrder order) {
-    const char *direction = order == Qt::DescendingOrder ? " DESC" : "";
-    source().open(db().edit("SELECT * FROM Site ORDER BY " + quotedName(field) + direction));
+    source().open(db().edit(Query{.table = "Site", .order = orderBy(field, order)}));
 }
 
 void SitesTab::fillLists() {

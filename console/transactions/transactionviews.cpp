@@ -1,6 +1,6 @@
 #include "transactionviews.h"
 
-#include "platform/database/schema.h"
+#include "console/editor/recordtab.h"
 #include "texts/console/editor.h"
 
 #include <map>
@@ -36,7 +36,7 @@ const TransactionView &viewOf(TransactionMode mode) {
 Query sorted(Query query, const QString &field, Qt::SortOrder order) {
     QStringList fields = {field, "Date", "Time"};
     fields.removeDuplicates();
-    for (QString &name : fields) name = quotedName(name) + (order == Qt::DescendingOrder ? " DESC" : "");
+    for (QString &name : fields) name = orderBy(name, order);
     query.order = fields.join(", ");
     return query;
 }

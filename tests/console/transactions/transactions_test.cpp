@@ -21,7 +21,7 @@ constexpr const char *records[] = {
     " AcctNum, Odometer, BadOd, ODReason, NetworkTrans) VALUES"
     " ('002', '0007', '2026-03-01 08:15:00', '08:15:00', '1001', '2001', '101', '01', 10, 3, 30, '12', '5', "
     "1, 2, 0),"
-    " ('001', '0003', '2026-03-02 09:00:00', '09:00:00', '1002', NULL, '101', '01', 20, 3, 60, '12', '90', "
+    " ('001', '0003', '2026-03-02 09:00:00', '09:00:00', '1002', NULL, '101', '01', 20, 3, 60, '12', '10', "
     "0, 0, 0),"
     " ('077', '0001', '2026-02-01', NULL, 'gone', 'lost', '101', '01', 20.5, 3.859, 79.1, NULL, NULL, 0, 0, "
     "0),"
@@ -109,7 +109,7 @@ TEST_F(Transactions, EachModeListsItsRecordsAndOpensItsFields) {
         EXPECT_EQ(usable(), "transCmdAdd");
     }
 
-    emit editor->grid(RecordEditor::Transactions).headerClicked("Time", Qt::LeftButton);
+    emit editor->grid(RecordEditor::Transactions).headerClicked("Odometer", Qt::LeftButton);
     control("transCmdAdd")->parent()->findChild<QAction *>("mnuUp")->trigger();
     run(Command::mnuEditTrans);
     EXPECT_EQ(listed(), "0001 0007 0003") << "editing keeps the order";
