@@ -76,10 +76,12 @@ void BankImport::ImportBankAccount(const R410AccountRecord &record) {
     const QString number = padded(record.AcctIndex + m_file.bank * R410Slots::AccountsInBank, 4);
     const QString where = path() + ", acct-number: " + QString::number(record.AcctIndex);
     guarded("an account", where, [&] {
-        const FieldValues account = {{"ShortName", m_store.accountOf(number).value_or(number)},
-                                     {"Name", record.AcctName},
-                                     {"Address1", record.AddressLine1.left(addressLength)},
-                                     {"Address2", record.AddressLine2.left(addressLength)}};
+        FieldValues account = {{"ShortName", m_store.accountOf(number).value_or(number)}};
+        // What the controller lacks stays as it is here.
+        if (!record.AcctName.isEmpty()) account.emplace_back("Name", record.AcctName);
+        if (!record.AddressLine1.isEmpty() || !record.AddressLine2.isEmpty())
+            account.insert(account.end(), {{"Address1", record.AddressLine1.left(addressLength)},
+                                           {"Address2", record.AddressLine2.left(addressLength)}});
         const FieldValues accountCard = {{"StatCode", record.Status == 0 ? "00" : "01"},
                                          {"ProdRestrictCode", padded(record.ProdCode, 2)},
                                          {"QtyRestrictCode", padded(record.QtyCode, 2)}};

@@ -89,6 +89,21 @@ TEST_F(CardImports, LeaveAnAccountTheNamesThatItHas) {
               "100400|School District|SCHOOLS");
 }
 
+TEST_F(CardImports, LeaveAnAccountWhatItsBankLacks) {
+    sql("UPDATE Account SET Name = 'Public Works', Address1 = '12 Civic Plaza', Address2 = 'Riverton'"
+        " WHERE AcctNum = '100200'");
+    const QByteArray noName(36, '\0');
+    const std::pair<QByteArray, const char *> cases[] = {
+        {"", "Public Works|12 Civic Plaza|Riverton"},
+        {"CITY", "CITY|12 Civic Plaza|Riverton"},
+        {noName + "1 MAIN ST", "CITY|1 MAIN ST|"}};
+    for (const auto &[inBank, stored] : cases) {
+        db.write("Ra1003.dat", accountLines("0").repeated(36) + accountLines("8", inBank));
+        EXPECT_EQ(ImportBanks(db.job(), {{"Ra1003.dat", true, 1}}, progress).errNumber, 0);
+        EXPECT_EQ(db.row("SELECT Name, Address1, Address2 FROM Account WHERE AcctNum = '100200'"), stored);
+    }
+}
+
 TEST_F(CardImports, GiveNoStatusToAnAccountWithAnotherSystemNumber) {
     sql("INSERT INTO Account (AcctNum, Qul2Acct) VALUES ('0060', '0300')");
     sql("INSERT INTO AccountCard (AcctNum, StatCode) VALUES ('0060', '00')");
