@@ -87,6 +87,7 @@ std::optional<TransactionEntry::Refusal> TransactionEntry::refusal(TransactionMo
 
 namespace {
 struct CardFacts {
+    bool isOnFile = false;
     bool isDrivers = false;
     bool hasAccount = false;
 };
@@ -97,7 +98,7 @@ CardFacts transAssignTheAcct(const Database &db, TransactionCards &cards, bool i
     for (const Row &card : db.read("SELECT CardType, Card.ShortName, Card.AcctNum, Account.ShortName"
                                    " FROM Card LEFT JOIN Account USING (AcctNum) WHERE CardNumber = ?",
                                    isFirst ? cards.card1 : cards.card2)) {
-        facts = {card[0] == "D", !card[2].isEmpty()};
+        facts = {true, card[0] == "D", !card[2].isEmpty()};
         if (isFirst)
             cards.driverName = card[1].toString();
         else
@@ -112,9 +113,13 @@ CardFacts transAssignTheAcct(const Database &db, TransactionCards &cards, bool i
 }  // namespace
 
 void TransactionCards::firstChosen(const Database &db) {
+    const QString before = account;
     takesSecondCard = transAssignTheAcct(db, *this, true).isDrivers;
     if (!takesSecondCard) card2 = vehicleName = {};
-    transAssignTheAcct(db, *this, false);
+    const bool isUnknown = !transAssignTheAcct(db, *this, false).isOnFile && !card2.isEmpty();
+    if (!isUnknown || !before.startsWith('?')) return;
+    account = before;  // until the vehicle's card is entered, maybe with an account of its own
+    accountName = {};
 }
 
 void TransactionCards::secondChosen(const Database &db) {

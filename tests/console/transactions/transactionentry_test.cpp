@@ -72,6 +72,7 @@ TEST(TransactionEntry, TakesNamesAndAccountFromTheCards) {
         {"d0", "v", true, "DAN|v|VAN|2|FARM"},
         {"d0", "", true, "DAN||old||"},
         {"s9", "", true, "SUE|||9|"},
+        {"d", "gone", true, "DORA|gone|old|?42|"},
         {"d", "v", false, "old|v|VAN|2|FARM"},
         {"d", "v0", false, "DORA|v0|BUS|1|CITY"},
         {"d", "v9", false, "old|v9|CAB|9|"},
@@ -80,7 +81,7 @@ TEST(TransactionEntry, TakesNamesAndAccountFromTheCards) {
         {"", "v9", false, "old|v9|CAB|9|"},
     };
     for (const auto &[card1, card2, isFirstChosen, outcome] : cases) {
-        TransactionCards c = {card1, card2, "old", "old", "old", "old"};
+        TransactionCards c = {card1, card2, "old", "old", "?42", "old"};
         isFirstChosen ? c.firstChosen(db) : c.secondChosen(db);
         EXPECT_EQ(QStringList({c.driverName, c.card2, c.vehicleName, c.account, c.accountName}).join('|'),
                   outcome);
