@@ -31,8 +31,9 @@ void keepReadable(QWidget *control, float strength) {
     text.setAlphaF(strength);
     for (const auto role : {QPalette::Text, QPalette::ButtonText, QPalette::WindowText})
         palette.setColor(QPalette::Disabled, role, text);
-    if (control->property("readOnly").toBool())
-        palette.setColor(QPalette::Base, palette.color(QPalette::Window));
+    if (control->property("readOnly").toBool())  // while it is disabled, it looks like the others
+        for (const auto group : {QPalette::Active, QPalette::Inactive})
+            palette.setColor(group, QPalette::Base, palette.color(group, QPalette::Window));
     control->setPalette(palette);
 }
 

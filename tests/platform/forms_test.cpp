@@ -429,6 +429,17 @@ TEST(Form, AFieldOfFixedWidthStaysAtItsLabel) {
     EXPECT_LT(form.control("one")->x(), 100);
 }
 
+TEST(Form, ADisabledFieldLooksLikeTheOthersAlsoWhenItIsReadOnly) {
+    const QPalette usual = QApplication::palette();
+    QPalette dark(QColor(60, 60, 60), QColor(30, 30, 30));
+    dark.setColor(QPalette::Base, QColor(80, 80, 80));
+    QApplication::setPalette(dark);
+    TestForm form(column({textField("one", "One:").disabled(), textField("two", {}).readOnly().disabled()}));
+    const auto back = [&](const char *name) { return form.control(name)->palette().color(QPalette::Base); };
+    EXPECT_EQ(back("one"), back("two"));
+    QApplication::setPalette(usual);
+}
+
 TEST(Form, CanRefuseToClose) {
     TestForm form(column({textField("one", "One:"), buttons({cancelButton("cancel", "&Cancel")})}));
     form.closable = false;
