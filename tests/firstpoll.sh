@@ -6,7 +6,8 @@ cd "$(dirname "$0")/.."
 source scripts/prepare.sh
 built=$(build_folder "${HALCYON_PRESET:-release}")
 scratch=$(mktemp -d)
-export XDG_RUNTIME_DIR=$scratch TZ=America/Los_Angeles LC_ALL=en_US.UTF-8
+# Without a bus of its own: dbus-x11 would start one for the display, and that outlives the programs.
+export DBUS_SESSION_BUS_ADDRESS=disabled: XDG_RUNTIME_DIR=$scratch TZ=America/Los_Angeles LC_ALL=en_US.UTF-8
 unset WAYLAND_DISPLAY
 
 # Each job has a process group of its own, so that it ends together with the programs that it has started.
