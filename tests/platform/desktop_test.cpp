@@ -9,7 +9,7 @@ int main(int argc, char **argv) {
     DesktopProgram program(argc, argv);
     program.onTermination([] { QCoreApplication::exit(1); });
     QTimer::singleShot(0, [] {
-        QEventLoopLocker();
+        { const QEventLoopLocker locker; }
         QTimer::singleShot(100, [] { QCoreApplication::exit(0); });
     });
     return program.exec();
