@@ -23,7 +23,7 @@ static bool isPlainField(const QWidget *widget) {
            qobject_cast<const QAbstractSpinBox *>(widget) || qobject_cast<const QAbstractButton *>(widget);
 }
 
-/// An access key presses its button a moment later, when a box may have opened over the window.
+/// A screen reader presses a button a moment later, when a box may have opened over the window.
 static bool isBlocked(const QWidget *button) {
     const QWidget *modal = QApplication::activeModalWidget();
     if (!modal || modal->windowModality() != Qt::ApplicationModal) return false;

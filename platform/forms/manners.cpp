@@ -13,6 +13,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPlainTextEdit>
 
 namespace {
@@ -52,6 +53,23 @@ bool closesPopup(QKeyEvent &key) {
     return true;
 }
 
+/// Qt lets the button look pressed for 0.1 s before it acts, and the next keys would overtake it.
+bool press(QAbstractButton &button) {
+    if (button.isCheckable()) button.setFocus();
+    button.click();
+    return true;
+}
+
+/// The button that a letter without Alt presses in a message box.
+QAbstractButton *answerOf(const QWidget &box, const QKeyEvent &key) {
+    const auto *question = qobject_cast<const QMessageBox *>(&box);
+    if (!question || key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier))
+        return nullptr;
+    for (QAbstractButton *button : question->buttons())
+        if (button->shortcut() == QKeySequence(Qt::ALT | Qt::Key(key.key()))) return button;
+    return nullptr;
+}
+
 class Manners : public QObject {
 public:
     using QObject::QObject;
@@ -77,7 +95,13 @@ public:
                 return true;
             case QEvent::ShortcutOverride:
                 return closesPopup(*static_cast<QKeyEvent *>(event));
+            case QEvent::Shortcut: {
+                auto *button = qobject_cast<QAbstractButton *>(widget);
+                return button && !static_cast<QShortcutEvent *>(event)->isAmbiguous() && press(*button);
+            }
             case QEvent::KeyPress:
+                if (QAbstractButton *answer = answerOf(*widget, *static_cast<QKeyEvent *>(event)))
+                    return press(*answer);
                 if (!isMenuKey(*static_cast<QKeyEvent *>(event)) || !holdsValue(widget)) return false;
                 event->ignore();  // types nothing, and goes on to the window
                 return true;

@@ -165,9 +165,27 @@ TEST(Form, DropsAPressThatComesAfterABoxHasOpened) {
     TestForm form(button("cmdNew", "&New", [&] { ++presses; }));
     auto *cmdNew = form.control<QPushButton>("cmdNew");
     QObject::connect(cmdNew, &QPushButton::clicked, [] { QApplication::activeModalWidget()->close(); });
-    cmdNew->animateClick();  // as its access key does
+    cmdNew->animateClick();  // as a screen reader does
     showMessage(&form, "Delete this record?");
     EXPECT_EQ(presses, 0);
+}
+
+TEST(Form, AnAccessKeyActsBeforeTheNextKey) {
+    QString printed;
+    TestForm form(column({checkBox("chkDuplex", "&Duplex"), button("cmdPrint", "&Print", [&] {
+                              printed =
+                                  form.control<QCheckBox>("chkDuplex")->isChecked() ? "duplex" : "simplex";
+                          })}));
+    QTest::keyClick(&form, Qt::Key_D, Qt::AltModifier);
+    QTest::keyClick(&form, Qt::Key_P, Qt::AltModifier);
+    EXPECT_EQ(printed, "duplex");
+
+    QTimer::singleShot(0, [] {
+        const QPointer<QWidget> box = QApplication::activeModalWidget();
+        QTest::keyClick(box, Qt::Key_N);
+        if (box) QTest::keyClick(box, Qt::Key_Return);
+    });
+    EXPECT_EQ(ask(&form, "Delete this record?"), QMessageBox::No);
 }
 
 TEST(Windows, OutliveTheBoxThatStandsOnThem) {
