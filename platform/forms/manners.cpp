@@ -14,7 +14,11 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QMouseEvent>
 #include <QPlainTextEdit>
+#include <QPointer>
+#include <QPushButton>
+#include <QToolButton>
 
 namespace {
 bool holdsValue(const QObject *object) {
@@ -70,6 +74,24 @@ QAbstractButton *answerOf(const QWidget &box, const QKeyEvent &key) {
     return nullptr;
 }
 
+/// What a mouse button is pressed on, as the operator sees it.
+struct Target {
+    QPointer<QWidget> window;
+    QString caption;  // of a button
+
+    explicit Target(const QWidget *widget = nullptr) : window(widget ? widget->window() : nullptr) {
+        if (const auto *button = qobject_cast<const QAbstractButton *>(widget)) caption = button->text();
+    }
+    bool operator==(const Target &) const = default;
+};
+
+/// Switches something on and off, or leads on to the next question.
+bool isForOneClick(const QWidget *widget) {
+    const auto *tool = qobject_cast<const QToolButton *>(widget);
+    const auto *button = qobject_cast<const QPushButton *>(widget);
+    return (tool && tool->isCheckable()) || (button && button->isDefault());
+}
+
 class Manners : public QObject {
 public:
     using QObject::QObject;
@@ -99,6 +121,11 @@ public:
                 auto *button = qobject_cast<QAbstractButton *>(widget);
                 return button && !static_cast<QShortcutEvent *>(event)->isAmbiguous() && press(*button);
             }
+            case QEvent::MouseButtonPress:
+                m_pressed = Target(widget);
+                return false;
+            case QEvent::MouseButtonDblClick:  // its second half may hit what has come up meanwhile
+                return event->spontaneous() && (Target(widget) != m_pressed || isForOneClick(widget));
             case QEvent::KeyPress:
                 if (QAbstractButton *answer = answerOf(*widget, *static_cast<QKeyEvent *>(event)))
                     return press(*answer);
@@ -109,6 +136,9 @@ public:
                 return false;
         }
     }
+
+private:
+    Target m_pressed;
 };
 
 void installManners() {

@@ -171,6 +171,7 @@ TEST_F(Engine, TheViewKeepsItsPageWhileTheReportGrowsAndZoomsWithTheMouse) {
     view.setPages(numbers(200));
     EXPECT_EQ(view.currentPage(), 2);
 
+    QTest::mouseClick(view.viewport(), Qt::LeftButton);
     QTest::mouseDClick(view.viewport(), Qt::LeftButton);
     EXPECT_EQ(view.zoom(), 125);
     EXPECT_GT(view.verticalScrollBar()->maximum(), 0);

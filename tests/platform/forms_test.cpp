@@ -21,6 +21,7 @@
 #include <QTemporaryFile>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 #include <QToolTip>
 #include <QWheelEvent>
 
@@ -186,6 +187,43 @@ TEST(Form, AnAccessKeyActsBeforeTheNextKey) {
         if (box) QTest::keyClick(box, Qt::Key_Return);
     });
     EXPECT_EQ(ask(&form, "Delete this record?"), QMessageBox::No);
+}
+
+TEST(Form, TheSecondHalfOfADoubleClickHitsNothingNew) {
+    QStringList pressed;
+    const auto note = [&](const char *name) { return [&pressed, name] { pressed << name; }; };
+    auto *bold = new QToolButton;
+    bold->setObjectName("bold");
+    bold->setCheckable(true);
+    TestForm form(column({
+        bold,
+        buttons({button("next", "&Next", note("next")), okButton("ok", "&OK", note("ok")),
+                 button("new", "Ne&w",
+                        [&] {
+                            pressed << "new";
+                            form.control<QPushButton>("new")->setText("&Save");
+                        })}),
+    }));
+    TestForm list(buttons({button("select", "&Select", note("select"))}));
+
+    const struct {
+        QWidget *first, *second;
+        QStringList pressed;
+    } cases[] = {
+        {form.control("next"), form.control("next"), {"next", "next"}},
+        {form.control("ok"), form.control("ok"), {"ok"}},
+        {form.control("new"), form.control("new"), {"new"}},
+        {form.control("next"), list.control("select"), {"next"}},
+        {bold, bold, {}},
+    };
+    for (const auto &[first, second, expected] : cases) {
+        pressed.clear();
+        QTest::mouseClick(first, Qt::LeftButton);
+        QTest::mouseDClick(second, Qt::LeftButton);
+        QTest::mouseRelease(second, Qt::LeftButton);
+        EXPECT_EQ(pressed, expected) << second->objectName().toStdString();
+    }
+    EXPECT_TRUE(bold->isChecked());
 }
 
 TEST(Windows, OutliveTheBoxThatStandsOnThem) {
