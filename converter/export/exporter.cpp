@@ -2,6 +2,7 @@
 
 #include "converter/core/messages.h"
 #include "converter/core/textlog.h"
+#include "domain/archive.h"
 #include "exportjob.h"
 #include "frmexport.h"
 #include "frmmpgcalc.h"
@@ -34,6 +35,7 @@ private:
     bool DisplaySaveAs(ExportParameters &parameters, QWidget *parent);
     ImportResult write(const ExportParameters &parameters) const;
     void tellThatNothingMatches(QWidget *parent) const;
+    void tellOfArchivedDays(QDate firstDay, QWidget *parent) const;
 
     Transmute &m_settings;
     const RunWork &m_run;
@@ -57,6 +59,12 @@ void Exporter::tellThatNothingMatches(QWidget *parent) const {
             "created.");
     else
         showMessage(parent, text(Text::NothingMatches));
+}
+
+void Exporter::tellOfArchivedDays(QDate firstDay, QWidget *parent) const {
+    const QDate lastDay = lastArchiveDate(Workspace().open(databaseOf(m_settings), Workspace::ReadOnly));
+    if (firstDay <= lastDay)
+        showMessage(parent, text(Text::DaysAreArchived).arg(lastDay.toString("MM/dd/yyyy")));
 }
 
 ImportResult Exporter::write(const ExportParameters &parameters) const {
@@ -95,6 +103,8 @@ bool Exporter::DisplaySaveAs(ExportParameters &parameters, QWidget *parent) {
         const BusyPointer busy;
         return jobFor(parameters).hasRows();
     };
+    if (!m_settings.ReturnParamsOnly && m_settings.WhereSQL.isEmpty() && !parameters.all)
+        tellOfArchivedDays(parameters.begin.date, parent);
     if (!m_settings.ReturnParamsOnly && !hasRows()) {
         tellThatNothingMatches(parent);
         return false;

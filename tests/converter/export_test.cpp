@@ -2,6 +2,7 @@
 #include "converter/export/frmexport.h"
 #include "converter/export/pictures.h"
 #include "converter/transmute.h"
+#include "domain/archive.h"
 #include "fleetdatabase.h"
 #include "platform/database/maintenance.h"
 #include "platform/system/component.h"
@@ -414,6 +415,42 @@ TEST_F(Export, AListFromTheScreenGoesStraightToSaveAsAndIsNotFlagged) {
     EXPECT_EQ(converter->ExportTransactions(), 0);
     EXPECT_EQ(content().count('\n'), 2);
     EXPECT_EQ(flagged(), "0");
+}
+
+TEST_F(Export, SaysThatTheFirstDayIsArchivedWhereDaysAreChosen) {
+    addRows(1);
+    setLastArchiveDate(db.open(), {2024, 12, 31});
+    QString told;
+    const MessageAnswers answers([&](const ShownMessage &message) {
+        told += message.text;
+        return QMessageBox::Ok;
+    });
+    const QString said = "Transactions through 12/31/2024 are archived and can't be exported any more.";
+    const auto archived = "False;12/31/2024 12:00:00 AM;1/31/2025 11:59:59 PM;";
+    const struct {
+        QString days, list;
+        bool isScheduled;
+        QString told;
+    } cases[] = {{archived, "", false, said},
+                 {"False;1/1/2025 12:00:00 AM;1/31/2025 11:59:59 PM;", "", false, ""},
+                 {"True;;;", "", false, ""},
+                 {archived, "TRUE", false, ""},
+                 {archived, "", true, ""}};
+    for (const auto &[days, list, isScheduled, expected] : cases) {
+        const auto converter = this->converter(days + "True;True;True;True;1;" + file);
+        converter->WhereSQL = list;
+        converter->ReturnParamsOnly = isScheduled;
+        const auto close = [] { QApplication::activeModalWidget()->close(); };
+        QTimer::singleShot(0, [close] {
+            if (auto *saveAs = QApplication::activeModalWidget()->findChild<QAbstractButton *>("cmdFinish")) {
+                QTimer::singleShot(0, close);
+                saveAs->click();
+            }
+            close();
+        });
+        EXPECT_NE(converter->ExportTransactions(), 0) << "it was cancelled";
+        EXPECT_EQ(std::exchange(told, {}), expected) << qPrintable(days + list);
+    }
 }
 
 TEST_F(Export, UnattendedItTakesWhatItsParametersSayOrNothing) {
