@@ -124,8 +124,10 @@ Pages makeReport(const ReportOrder &order, const Progress &progress, const PageN
     if (isIncomplete(order, from.toDate(), to.toDate()))
         throw Error(ERR_REPORT_LINK, text(domain::Text::ArchiveIsIncomplete));
     const QDate lastDay = lastArchiveDate(Workspace().open(order.database, Workspace::ReadOnly));
-    if (hasPeriod && !order.archive && from.toDate() <= lastDay)
-        throw Error(ERR_REPORT_LINK, text(Text::PeriodIsArchived).arg(lastDay.toString("MM/dd/yyyy")));
+    const bool isArchived = from.toDate() <= lastDay;
+    if (hasPeriod && lastDay.isValid() && isArchived != order.archive)
+        throw Error(ERR_REPORT_LINK, text(isArchived ? Text::PeriodIsArchived : Text::PeriodIsNotArchived)
+                                         .arg(lastDay.toString("MM/dd/yyyy")));
     return pages;
 }
 

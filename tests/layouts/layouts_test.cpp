@@ -329,9 +329,12 @@ TEST(Layouts, AReportSaysWhereTheArchiveHasPartOfItsPeriod) {
 TEST(Layouts, AnArchivedPeriodIsNotSaidToHaveNoData) {
     const ReportFolder folder;
     setLastArchiveDate(folder.open(), quarter.from.date());
-    const auto failure = [&](const QString &layout, const ReportCriteria &criteria) {
+    QFile::copy(programFolder() + "archTmpl.dat", folder.path("Arch Of HFW.mdb"));
+    const auto failure = [&](const QString &layout, const ReportCriteria &criteria, bool archive = false) {
+        ReportOrder order = folder.order(layout, criteria);
+        order.archive = archive;
         try {
-            EXPECT_EQ(makeReport(folder.order(layout, criteria)).count(), 0);
+            EXPECT_EQ(makeReport(order).count(), 0);
         } catch (const Error &error) {
             return error.text();
         }
@@ -340,7 +343,11 @@ TEST(Layouts, AnArchivedPeriodIsNotSaidToHaveNoData) {
     for (const char *layout : {"cSite Totals", "cTank Inventory", "cTank Reconciliation"})
         EXPECT_EQ(failure(layout, quarter),
                   "The data through 01/01/2026 is archived. Repeat the report with \"Use Archived Data\".");
-    EXPECT_EQ(failure("cSite Totals", {.from = quarter.from.addDays(1), .to = quarter.to}), "");
+    const ReportCriteria later = {.from = quarter.from.addDays(1), .to = quarter.to};
+    EXPECT_EQ(failure("cSite Totals", later), "");
+    EXPECT_EQ(failure("cSite Totals", later, true),
+              "The archive ends on 01/01/2026. Repeat the report without \"Use Archived Data\".");
+    EXPECT_EQ(failure("cSite Totals", quarter, true), "") << "without the archive he would be sent back";
     for (const char *layout : {"cOdometer Exceptions", "cImport Summary"})
         EXPECT_EQ(failure(layout, quarter), "") << layout;
 }
