@@ -201,8 +201,16 @@ bool AccountsTab::store() {
     }
     const bool resendsCards = usedOnSites && entry.systemNumber != before.systemNumber;
     const QString unknown = '?' + entry.systemNumber;  // billed on sites before an account had it
-    const bool takesOver = resendsCards && transactionsOf(db(), unknown) > 0 &&
-                           mayTakeOver(unknown, Text::TakeOverBilledOnSitesQuestion);
+    bool takesOver = false;
+    const auto offer = [&] {
+        takesOver =
+            transactionsOf(db(), unknown) > 0 && mayTakeOver(unknown, Text::TakeOverBilledOnSitesQuestion);
+    };
+    if (resendsCards)
+        offer();
+    else if (usedOnSites &&
+             !db().value("SELECT 1 FROM Transactions WHERE AcctNum = ? LIMIT 1", unknown).isNull())
+        ignoreErrors(offer);  // a missing archive puts the question off to a later save
 
     const BusyPointer busy;
     const bool isRenumbered = !isNew() && entry.number != before.number;
@@ -219,8 +227,8 @@ bool AccountsTab::store() {
             UpdateAllWithModifiedAccount(context().workspace, db(), entry.number, before.number);
         step = {"TWDBUtil/AcctUpdateAssociatedCards", Text::CardsNotMarked, m_systemNumber};
         if (resendsCards) AcctUpdateAssociatedCards(db(), entry.number);
-        if (takesOver) billTransactions(context().workspace, db(), entry.number, unknown);
         step = {};
+        if (takesOver) billTransactions(context().workspace, db(), entry.number, unknown);
         source().save(&saving);
     } catch (const Error &error) {
         if (step.source)

@@ -112,6 +112,27 @@ TEST_F(AccountsTest, TakesOverWhatSitesHaveBilledToItsSystemNumberIfToldTo) {
     }
     EXPECT_EQ(messages.size(), 2);
     EXPECT_EQ(value("SELECT count(*) FROM Account NATURAL JOIN AccountCard WHERE Qul2Acct > '0049'"), 3);
+
+    db.execute("INSERT INTO Card (CardNumber, AcctNum) VALUES ('51', 'B51')");
+    choose(2);  // B51
+    for (const auto &[told, name, billed] : {std::tuple(QMessageBox::No, "Pool 1", "B50,?0051"),
+                                             {QMessageBox::Yes, "Pool 2", "B50,B51"},
+                                             {QMessageBox::Yes, "Pool 3", "B50,B51"}}) {
+        answer = told;
+        enter("AcctTxtName", name);
+        press("AcctCmdAdd");
+        for (const Database &file : {db, archive})
+            EXPECT_EQ(file.value("SELECT group_concat(AcctNum) FROM Transactions"), billed);
+    }
+    EXPECT_FALSE(value("SELECT Modified FROM Card WHERE CardNumber = '51'").toBool());
+
+    db.execute("UPDATE Transactions SET AcctNum = '?0051'");
+    setLastArchiveDate(db, {2026, 1, 1});
+    QFile::remove(archive.path());
+    enter("AcctTxtName", "Pool 4");
+    press("AcctCmdAdd");
+    EXPECT_EQ(value("SELECT Name FROM Account WHERE AcctNum = 'B51'"), "Pool 4") << "the archive is missing";
+    EXPECT_EQ(messages.size(), 4);
 }
 
 TEST_F(AccountsTest, RenumbersAnAccountWhollyOrNotAtAll) {
