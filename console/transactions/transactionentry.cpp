@@ -112,14 +112,14 @@ CardFacts transAssignTheAcct(const Database &db, TransactionCards &cards, bool i
 }
 }  // namespace
 
-void TransactionCards::firstChosen(const Database &db) {
-    const QString before = account;
+void TransactionCards::firstChosen(const Database &db, TransactionMode mode) {
+    const TransactionCards before = *this;
     takesSecondCard = transAssignTheAcct(db, *this, true).isDrivers;
     if (!takesSecondCard) card2 = vehicleName = {};
     const bool isUnknown = !transAssignTheAcct(db, *this, false).isOnFile && !card2.isEmpty();
-    if (!isUnknown || !before.startsWith('?')) return;
-    account = before;  // until the vehicle's card is entered, maybe with an account of its own
-    accountName = {};
+    if (!isUnknown || mode != TransactionMode::Incomplete) return;
+    account = before.account;  // until the vehicle's card is entered, maybe with an account of its own
+    accountName = before.accountName;
 }
 
 void TransactionCards::secondChosen(const Database &db) {

@@ -37,7 +37,7 @@ struct TransactionCards {
     QString account, accountName;
     bool takesSecondCard = true;
 
-    void firstChosen(const Database &db);
+    void firstChosen(const Database &db, TransactionMode mode);
     void secondChosen(const Database &db);
 };
 

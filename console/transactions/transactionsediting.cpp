@@ -39,7 +39,7 @@ void TransactionsTab::followFirstCard() {
     TransactionCards cards = m_beforeFirstCard;
     if (cards.card1 != m_card1->key()) {
         cards.card1 = m_card1->key();
-        cards.firstChosen(db());
+        cards.firstChosen(db(), m_mode);
     }
     showCards(cards);
     m_beforeSecondCard = cards;

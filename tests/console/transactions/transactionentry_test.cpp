@@ -72,7 +72,6 @@ TEST(TransactionEntry, TakesNamesAndAccountFromTheCards) {
         {"d0", "v", true, "DAN|v|VAN|2|FARM"},
         {"d0", "", true, "DAN||old||"},
         {"s9", "", true, "SUE|||9|"},
-        {"d", "gone", true, "DORA|gone|old|?42|"},
         {"d", "v", false, "old|v|VAN|2|FARM"},
         {"d", "v0", false, "DORA|v0|BUS|1|CITY"},
         {"d", "v9", false, "old|v9|CAB|9|"},
@@ -82,9 +81,17 @@ TEST(TransactionEntry, TakesNamesAndAccountFromTheCards) {
     };
     for (const auto &[card1, card2, isFirstChosen, outcome] : cases) {
         TransactionCards c = {card1, card2, "old", "old", "?42", "old"};
-        isFirstChosen ? c.firstChosen(db) : c.secondChosen(db);
+        isFirstChosen ? c.firstChosen(db, TransactionMode::Incomplete) : c.secondChosen(db);
         EXPECT_EQ(QStringList({c.driverName, c.card2, c.vehicleName, c.account, c.accountName}).join('|'),
                   outcome);
         EXPECT_EQ(c.takesSecondCard, !isFirstChosen || *card1 == 'd') << outcome;
+    }
+
+    using enum TransactionMode;
+    for (const auto &[mode, before, after] :
+         {std::tuple(Incomplete, "?42", "?42"), {Incomplete, "2", "2"}, {Editing, "?42", "1"}}) {
+        TransactionCards c = {"d", "gone", "", "", before, ""};
+        c.firstChosen(db, mode);
+        EXPECT_EQ(c.account, after) << int(mode);
     }
 }
