@@ -60,10 +60,12 @@ void ReportMenus::request(const CannedRptEntry &report) {
 
 bool ReportMenus::mayRunActivityReport() const {
     RecordEditor *editor = m_main.recordEditor();
-    const bool isDoubtful = editor && (editor->transactions().transExistIncomplete() ||
-                                       editor->transactions().transExistBadOdometer());
-    return !isDoubtful || ask(&m_main, text(Text::ActivityWarning), QMessageBox::Yes | QMessageBox::No,
-                              QMessageBox::Warning) == QMessageBox::Yes;
+    if (!editor) return true;
+    const bool isIncomplete = editor->transactions().transExistIncomplete();
+    if (!isIncomplete && !editor->transactions().transExistBadOdometer()) return true;
+    const QString first = isIncomplete ? text(Text::IncompleteIsOnNoBill) + "\n\n" : QString();
+    return ask(&m_main, first + text(Text::ActivityWarning), QMessageBox::Yes | QMessageBox::No,
+               QMessageBox::Warning) == QMessageBox::Yes;
 }
 
 QString ReportMenus::parametersOf(const CannedRptEntry &report) {

@@ -146,7 +146,7 @@ TEST_F(ReportsTest, NothingIsSentAfterANoACancelOrAFailedDialog) {
     criteria->errText = "Wrong";
     entry("Card List")->trigger();
 
-    EXPECT_TRUE(told.value(0).startsWith("Warning!"));
+    EXPECT_TRUE(told.value(0).startsWith("Incomplete transactions are on no bill.\n\nWarning!"));
     EXPECT_EQ(told.mid(1), QStringList("Err#: 6669 Wrong"));
     EXPECT_FALSE(main->reports().isLinked());
 }
