@@ -5,6 +5,20 @@
 
 namespace scheduler {
 
+namespace {
+/// Each click, or Space, adds one row to the choice or takes it out. Typing a name only leads to its row.
+class ChoiceList : public QTreeWidget {
+public:
+    ChoiceList() { setSelectionMode(MultiSelection); }
+
+protected:
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index,
+                                                         const QEvent *event) const override {
+        return event ? QTreeWidget::selectionCommand(index, event) : QItemSelectionModel::NoUpdate;
+    }
+};
+}  // namespace
+
 void Page::setContent(const LayoutItem &content) {
     Fields *fields = layOut(this, content);
     fields->letEnterPressOK();
@@ -13,11 +27,10 @@ void Page::setContent(const LayoutItem &content) {
 }
 
 QTreeWidget *Page::newList(const QString &name, const QStringList &columns) {
-    auto *list = new QTreeWidget;
+    auto *list = new ChoiceList;
     list->setObjectName(name);
     list->setHeaderLabels(columns);
     list->setRootIsDecorated(false);
-    list->setSelectionMode(QTreeWidget::ExtendedSelection);
     return list;
 }
 

@@ -31,18 +31,20 @@ ReportPage::ReportPage(const QString &errLogPath)
                          row({radioButton("optPredefined", text(Text::Predefined)).to(predefined),
                               radioButton("optUser", text(Text::UserDefined)).disabled(),
                               buttons({button("cmdParameters", text(Text::ParametersButton),
-                                              [this] { editChosenReport(); })
+                                              [this] { editCurrentReport(); })
                                            .disabled()
                                            .to(m_parameters)})}),
                          m_list,
                          checkBox("chkMPGCalc", text(Text::CalculateMpg)).to(m_mpg),
                      }));
     predefined->setChecked(true);
-    connect(m_list, &QTreeWidget::itemDoubleClicked, m_parameters, &QPushButton::click);
-    connect(m_list, &QTreeWidget::itemSelectionChanged, this, [this] {
-        m_parameters->setEnabled(ReportNeedsParameters());
-        emit changed();
+    connect(m_list, &QTreeWidget::itemDoubleClicked, this, [this](QTreeWidgetItem *report) {
+        report->setSelected(true);  // its first click can have taken it out
+        m_parameters->click();
     });
+    connect(m_list, &QTreeWidget::currentItemChanged, this,
+            [this] { m_parameters->setEnabled(ReportNeedsParameters()); });
+    connect(m_list, &QTreeWidget::itemSelectionChanged, this, &Page::changed);
 }
 
 void ReportPage::readDatabase(const Database &db) {
@@ -68,7 +70,10 @@ void ReportPage::load(const KELTEvent &event) {
             report->setSelected(true);
         }
     }
-    if (IsSelectionComplete()) m_list->scrollToItem(chosenReports().first(), QTreeWidget::PositionAtTop);
+    const QList<QTreeWidgetItem *> chosen = chosenReports();
+    if (chosen.isEmpty()) return;
+    m_list->setCurrentItem(chosen.first());
+    m_list->scrollToItem(chosen.first(), QTreeWidget::PositionAtTop);
 }
 
 void ReportPage::store(KELTEvent &event) const {
@@ -108,12 +113,14 @@ bool ReportPage::confirm() {
 }
 
 bool ReportPage::ReportNeedsParameters() const {
-    const QList<QTreeWidgetItem *> reports = chosenReports();
-    return reports.size() == 1 && hasDialog(*reports.first());
+    const QTreeWidgetItem *report = m_list->currentItem();
+    return report && hasDialog(*report);
 }
 
-void ReportPage::editChosenReport() {
-    if (ReportNeedsParameters()) EditReportParameters(*chosenReports().first());
+void ReportPage::editCurrentReport() {
+    if (!ReportNeedsParameters()) return;
+    m_list->currentItem()->setSelected(true);
+    EditReportParameters(*m_list->currentItem());
 }
 
 void ReportPage::EditReportParameters(QTreeWidgetItem &report) {

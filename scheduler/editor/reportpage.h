@@ -23,7 +23,7 @@ public:
 private:
     QList<QTreeWidgetItem *> chosenReports() const;  // in the order of the list
     bool ReportNeedsParameters() const;
-    void editChosenReport();
+    void editCurrentReport();
     void EditReportParameters(QTreeWidgetItem &report);
 
     const QString m_errLogPath;

@@ -45,6 +45,14 @@ protected:
     void select(const char *list, const QString &row) {
         control<QTreeWidget>(list).findItems(row, Qt::MatchExactly).at(0)->setSelected(true);
     }
+    void click(const char *name, const QString &row, bool twice = false) {
+        auto &list = control<QTreeWidget>(name);
+        const QTreeWidgetItem *item = list.findItems(row, Qt::MatchExactly).at(0);
+        list.scrollToItem(item);
+        const QPoint place = list.visualItemRect(item).topLeft() + QPoint(9, 8);
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, place);
+        if (twice) QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, place);
+    }
     void type(const QString &name) { QTest::keyClicks(&control<QLineEdit>("txtName"), name); }
     bool save() {
         control("cmdOK").click();
@@ -221,6 +229,42 @@ TEST_F(Windows, AReportWithoutItsParametersIsDropped) {
     answer = QMessageBox::No;
     EXPECT_TRUE(save());
     EXPECT_EQ(stored(1).Parameters, "Card List;P");
+}
+
+TEST_F(Windows, AClickChangesOneChoiceAndLeavesTheOthers) {
+    const int poll = schedule.save(daily("poll", Text::TypePollSite, "001,002"));
+    edit(poll);
+    click("lvwSites", "003");
+    click("lvwSites", "001");
+    QTest::keyClicks(&control<QTreeWidget>("lvwSites"), "002");  // only goes there
+    ASSERT_TRUE(save());
+    EXPECT_EQ(stored(poll).Parameters, "002,003");
+
+    KELTEvent reports =
+        daily("print", Text::TypePrintReport, "Account List;C;P;A;B,Card List;C;P;0*;9*,Site List;C;P;0*;9*");
+    reports.Options = "C";
+    const int print = schedule.save(reports);
+    edit(print);
+    QStringList asked;
+    const auto enter = [&](const char *first) {
+        QTimer::singleShot(0, [&asked, first] {
+            QWidget *criteria = QApplication::activeModalWidget();
+            ASSERT_TRUE(criteria);
+            asked += criteria->windowTitle();
+            criteria->findChild<DropDown *>("CmbFrom")->setEditText(first);
+            criteria->findChild<QAbstractButton *>("CmdOK")->click();
+        });
+    };
+    enter("A*");
+    control("cmdParameters").click();
+    enter("0012");
+    click("lvwPredefined", "Card List", true);
+    enter("002");
+    click("lvwPredefined", "Site List");
+    control("cmdParameters").click();
+    EXPECT_EQ(asked, QStringList({"Account List", "Card List", "Site List"}));
+    ASSERT_TRUE(save());
+    EXPECT_EQ(stored(print).Parameters, "Account List;C;P;A*;B,Card List;C;P;0012;9*,Site List;C;P;002;9*");
 }
 
 TEST_F(Windows, TheDefaultDatabaseIsOfferedForAMissingOne) {
