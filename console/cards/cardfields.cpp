@@ -34,7 +34,7 @@ LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
     };
     const LayoutItem card = column({
         textField("cardTxtCdNumber", text(Text::CardNumberLabel), NumberDigits)
-            .keys(Keys::Digits)
+            .wholeNumber()
             .width(19)
             .bind("CardNumber")
             .check([this] { return tidyNumber(); })
@@ -75,11 +75,12 @@ LayoutItem CardFields::layout(const std::function<void()> &applyToAll) {
     isR410->setChecked(true);
     m_codes->list(CodeLists::Reasonability)->setEnabled(false);
     m_codes->LoadListBoxes();
-    // The cursor goes to the end, so that typing continues the prefix that the defaults give a new number. A
-    // whole number that was refused stays selected.
+    // The cursor goes to the end, so that typing continues the prefix that the defaults give a new number. An
+    // entry that was refused stays selected.
     QObject::connect(qApp, &QApplication::focusChanged, m_number,
                      [number = m_number](QWidget *, QWidget *now) {
-                         if (now == number && number->text().size() < NumberDigits) number->end(false);
+                         const bool isPrefix = !number->isModified() && number->text().size() < NumberDigits;
+                         if (now == number && isPrefix) number->end(false);
                      });
     return row({card, rules, switches});
 }

@@ -76,7 +76,7 @@ LayoutItem SitesTab::content() {
     const LayoutItem address = column({
         row({
             textField("SiteTxtId", text(Text::SiteId), 3)
-                .keys(Keys::Digits)
+                .wholeNumber()
                 .bind("SiteID")
                 .check(leaveId)
                 .to(m_id),

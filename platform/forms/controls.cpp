@@ -104,9 +104,10 @@ void TextField::paste() {
 
 void TextField::paste(QClipboard::Mode mode) {
     if (isReadOnly()) return;
-    static const QRegularExpression breaks("\\p{Cc}+");
-    const QString line =
-        withPoint(QApplication::clipboard()->text(mode).split(breaks, Qt::SkipEmptyParts).join(' '));
+    static const QRegularExpression invisible("\\p{Cf}"), breaks("\\p{Cc}+"), space("\\p{Z}");
+    QString line = QApplication::clipboard()->text(mode).remove(invisible);
+    line = withPoint(line.split(breaks, Qt::SkipEmptyParts).join(' ').replace(space, " "));
+    if (selectedText() == text()) line = line.trimmed();
     const QString text = fitting(line);
     if (text.size() < line.size()) QApplication::beep();
     if (!text.isEmpty()) insert(text);

@@ -172,6 +172,28 @@ TEST_F(Typing, TheKeypadTypesThePointAndWhatIsPastedIsCheckedToo) {
     EXPECT_EQ(form.focused(), "field");
 }
 
+TEST_F(Typing, APastedValueBringsNoneOfTheSpaceAroundIt) {
+    TestForm form(column({textField("field", "&Entry:", 12)}));
+    auto *field = form.control<QLineEdit>("field");
+    const std::pair<const char *, const char *> cases[] = {
+        {"  Public Works", "Public Works"},
+        {"\u200B\u00A02014\u3000\u2060\n", "2014"},
+        {"1\u00A0Main\u2009 St", "1 Main  St"},
+        {" \t", "before"},
+    };
+    for (const auto &[copied, pasted] : cases) {
+        field->setText("before");
+        field->selectAll();
+        QApplication::clipboard()->setText(copied);
+        press(Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(field->text(), pasted);
+    }
+    field->end(false);
+    QApplication::clipboard()->setText(" 2 ");
+    press(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(field->text(), "before 2 ") << "within a text its space counts";
+}
+
 TEST_F(Typing, LimitsApplyToTheFinishedDateAlsoOnAnotherPage) {
     int pressed = 0;
     TestForm form(

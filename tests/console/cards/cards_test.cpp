@@ -98,6 +98,9 @@ TEST_F(CardsTest, BeginsANewCardWithTheDefaultsOfItsType) {
     enter("cardTxtName", "Grader");
     press("cardCmdAdd");
     EXPECT_EQ(messages.takeLast(), "Card number in use.");
+    enter("cardTxtCdNumber", "00071");
+    run(Command::mnuRecordsUpdate);
+    EXPECT_TRUE(messages.takeLast().endsWith(" takes a number of at most 4 characters."));
     enter("cardTxtCdNumber", "7");
     run(Command::mnuRecordsUpdate);
     EXPECT_EQ(value("SELECT AcctNum || CardType || User1 || QtyRestrictCode || ReasonCode || OdomEntry || "

@@ -33,6 +33,9 @@ TEST_F(SitesTest, AddsASiteWithItsSettings) {
     QTest::keyClicks(control("SiteTxtId"), "150");
     QTest::keyClick(control("SiteTxtId"), Qt::Key_Return);
     EXPECT_EQ(messages, QStringList("R410 Site ID's cannot be greater than 99!"));
+    enter("SiteTxtId", "0071");
+    QTest::keyClick(control("SiteTxtId"), Qt::Key_Return);
+    EXPECT_EQ(messages.last(), "\"Site ID\" takes a number of at most 3 characters.");
     enter("SiteTxtId", "7");
     QTest::keyClick(control("SiteTxtId"), Qt::Key_Return);
     EXPECT_EQ(shown("SiteTxtId"), "007");
