@@ -97,10 +97,12 @@ bool chooseExportFile(ExportParameters &parameters, const QString &folder, bool 
     while (dialog.exec() == QDialog::Accepted) {
         // The stored name is shown without its ending. It keeps that, or gets the one of its new type.
         const int type = std::max(0, int(types.indexOf(dialog.selectedNameFilter()))) + 1;
-        QString file = dialog.selectedFiles().value(0);
-        if (const QFileInfo chosen(file); chosen.fileName() == stored.completeBaseName())
-            file = type == parameters.type ? chosen.dir().filePath(stored.fileName())
-                                           : file + endingOf(*findExportFormat(type));
+        const QFileInfo chosen(dialog.selectedFiles().value(0));
+        QString name = chosen.fileName().trimmed();  // a pasted one can end with a line break
+        if (name.isEmpty()) continue;
+        if (name == stored.completeBaseName())
+            name = type == parameters.type ? stored.fileName() : name + endingOf(*findExportFormat(type));
+        const QString file = chosen.dir().filePath(name);
         if (!mayWrite(file, confirmReplacing, parent)) continue;
 
         parameters.file = actualPath(file);

@@ -362,7 +362,7 @@ TEST_F(Export, NeverReplacesADatabaseOrTheSettings) {
 
 TEST_F(Export, SaveAsAsksAboutTheFileThatWillBeWritten) {
     db.write("dec.csv", "old");
-    QStringList names = {"kelt.mdb", "Dec.csv", "DEC.CSV"}, told;
+    QStringList names = {"kelt.mdb", "Dec.csv", " ", " DEC.CSV\n"}, told;
     const MessageAnswers answers([&](const ShownMessage &message) {
         told += message.text;
         return names.isEmpty() ? QMessageBox::Yes : QMessageBox::No;
