@@ -47,7 +47,8 @@ std::vector<ListEntry> RangeKind::entries(const Database &db, const QString &car
 bool RangeKind::takesKey(QChar typed, const QString &entry) const {
     static const QRegularExpression ofAccounts(Keys::AlphaNum), ofOthers(Keys::Digits);
     const bool isOfKeys = (hasLetters ? ofAccounts : ofOthers).match(typed).hasMatch();
-    return (isOfKeys || typed == '*') && entry.section(',', 0, 0).size() < longestKey;
+    const bool hasRoom = hasLetters || entry.section(',', 0, 0).size() < longestKey;  // a name may follow
+    return (isOfKeys || typed == '*') && hasRoom;
 }
 
 QString RangeKind::objection(const QString &bound) const {
@@ -58,13 +59,21 @@ QString RangeKind::objection(const QString &bound) const {
 }
 
 QString RangeKind::filledUp(const QString &bound) const {
-    const bool hasZeros = letter == 'P' || letter == 'S';
-    return hasZeros && bound.toInt() > 0 ? bound.rightJustified(longestKey, '0') : bound;
+    const int digits = std::min(longestKey, 4);  // a card's number has at least four
+    return !hasLetters && bound.toInt() > 0 ? bound.rightJustified(digits, '0') : bound;
+}
+
+/// As a report's heading has it, such as "0010 Public Works".
+static QString asInHeading(const QString &entry) {
+    return QString(entry).replace(',', ' ').simplified().toLower();
 }
 
 QString boundOf(const QString &entry, const std::vector<ListEntry> &entries) {
     for (const auto &[shown, key] : entries)
         if (entry == shown || entry == key) return key.toString();
+    const QString heading = asInHeading(entry);
+    for (const auto &[shown, key] : entries)
+        if (asInHeading(shown) == heading) return key.toString();
     static const QRegularExpression restOfName(",( ?|  .*)$");  // of an entry that was edited
     return QString(entry).remove(restOfName).trimmed();
 }

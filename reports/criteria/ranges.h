@@ -24,7 +24,7 @@ struct RangeKind {
 
     bool takesKey(QChar typed, const QString &entry) const;
     QString objection(const QString &bound) const;  // empty where there is none
-    QString filledUp(const QString &bound) const;   // with zeros, as products and sites have them: "04"
+    QString filledUp(const QString &bound) const;   // with zeros, as all keys but accounts' have them: "04"
 };
 
 /// The key of a list entry, or what was typed. An account's key can hold commas.

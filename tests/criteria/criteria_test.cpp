@@ -111,7 +111,7 @@ TEST_F(Criteria, RememberedCriteriaCanBeAcceptedAsTheyAreShown) {
         {"08", "S", ";P", ";C;P;today;today;0"},
         // As older versions remembered them.
         {"01", "S", ";P", ";C;P;0*;9*"},
-        {"01", "C", ";C;V;;12", ";C;V;0*;12"},
+        {"01", "C", ";C;V;;12", ";C;V;0*;0012"},
         {"01", "A", ";V;0;zzzzzzzzzzzzzzzzzzzz;", ";C;V;0;z*"},
         {"05", "S", ";V;0;9zzzzzzzzzzzzzzzzzzz;07/01/2024 00:00:00;07/31/2024 23:59:59",
          ";C;V;0;9*;7/1/2024 12:00:00 AM;7/31/2024 11:59:59 PM"},
@@ -140,9 +140,10 @@ TEST_F(Criteria, TheArchiveIsOfferedWhereThereIsOneAndLimitsTheDates) {
 TEST_F(Criteria, ListsOfferTheCardsOfTheFilterAndGiveTheirKeys) {
     db.execute("INSERT INTO Account (AcctNum, Name) VALUES ('A1', 'Roads')");
     db.execute(
-        "INSERT INTO Card (CardNumber, Name, CardType, AcctNum) VALUES ('30', 'Truck; red', 'V', 'A1'),"
-        " ('10', 'Ann', 'D', 'A1'), ('20', NULL, 'S', NULL), ('25', NULL, 'S', '?')");
-    const char *cases[][2] = {{"", "10;30"}, {"B", "10;25"}, {"V", "30;30"}, {"E", "20;30"}, {"M", "20;25"}};
+        "INSERT INTO Card (CardNumber, Name, CardType, AcctNum) VALUES ('0030', 'Truck; red', 'V', 'A1'),"
+        " ('0010', 'Ann', 'D', 'A1'), ('0020', NULL, 'S', NULL), ('0025', NULL, 'S', '?')");
+    const char *cases[][2] = {
+        {"", "0010;0030"}, {"B", "0010;0025"}, {"V", "0030;0030"}, {"E", "0020;0030"}, {"M", "0020;0025"}};
     for (const auto &[filter, bounds] : cases) {
         info->CardFilter = filter;
         const auto pickFirstAndLast = [&] {
@@ -154,13 +155,19 @@ TEST_F(Criteria, ListsOfferTheCardsOfTheFilterAndGiveTheirKeys) {
 }
 
 TEST_F(Criteria, ATypedAccountKeepsAllItsCharacters) {
-    db.execute("INSERT INTO Account (AcctNum, Name) VALUES ('M', 'Motor pool'), ('M,1', 'Mowers, small')");
+    db.execute(
+        "INSERT INTO Account (AcctNum, Name) VALUES ('M', 'Motor pool and shops'), ('M,1', 'Mowers, small')");
     const auto pick = [&] {
         control("CmbFrom").setCurrentIndex(1);
         control("CmbTo").setEditText("M,1,  Mow");
     };
     EXPECT_EQ(prompt("01", "A", {}, pick), ";C;V;M,1;M,1");
     EXPECT_EQ(prompt("01", "A", ";C;V;M,1;M,2"), ";C;V;M,1;M,2");
+    const auto typeHeadings = [&] {
+        QTest::keyClicks(&control("CmbFrom"), "M Motor pool and shops");
+        control("CmbTo").setEditText("m,1   mowers, small");
+    };
+    EXPECT_EQ(prompt("01", "A", {}, typeHeadings), ";C;V;M;M,1");
     const auto type = [&] {
         for (const char *box : {"CmbFrom", "CmbTo"}) {
             control(box).lineEdit()->selectAll();
