@@ -16,6 +16,7 @@ void clsClient::setSocketOk(bool ok) {
         m_silent.invalidate();
     else
         m_silent.start();
+    if (!ok && Connecting()) setState(CLIENT_IDLE);  // or it would keep the link from the others
 }
 
 clsClient &clsClients::Add(const QString &socketId) {

@@ -50,7 +50,9 @@ void LinkSharing::ProcessPendingClient(clsClient &client, const ConnectRequest &
     m_core.logs.debug.WriteLog(QStringLiteral("ProcessPendingClient app state is %1").arg(state));
     const ConnectRequest &current = m_devices.request();
 
-    if (state == APP_IDLE) return m_connection.begin(client, request);
+    // Between two calls the link is idle, but somebody may be waiting for the next one.
+    const bool othersConnect = m_core.clients.ConnectingCount() > int(client.Connecting());
+    if (state == APP_IDLE && !othersConnect) return m_connection.begin(client, request);
     m_core.logs.debug.WriteLog(
         "ProcessPendingClient application is already connected to or connecting to a site");
     if (state == APP_HANGINGUP) return refuse(client, ERR_LINK_LOST);

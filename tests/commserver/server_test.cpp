@@ -494,6 +494,37 @@ void join(Client &client, const ConnectRequest &request) {
 }
 }  // namespace
 
+TEST_F(ServerTest, TheFirstToAskBetweenTwoCallsChoosesTheSiteOfTheNext) {
+    server.reset();
+    options.timing.retryWait = 1000;
+    start();
+    NetworkSite site, another;
+    ConnectRequest elsewhere = networkRequest(another);
+    elsewhere.SiteID = "002";
+    auto first = std::make_unique<Client>("Skt_KELTCom");
+    Client second("Skt_HFWCom"), third("Skt_HC");
+    const auto waitForTheNextCall = [&] {
+        first->ask("207");
+        first->send(connectMessage(networkRequest(site)));
+        EXPECT_EQ(first->ask("211"), "501");
+        EXPECT_EQ(second.ask(connectMessage(elsewhere)), "502;913");
+    };
+    second.ask("200");
+    third.ask("200");
+    join(*first, elsewhere);
+
+    waitForTheNextCall();
+    third.send(connectMessage(networkRequest(site)));
+    EXPECT_EQ(first->until(RSP_CONNECTED), "503 504 505");
+    EXPECT_EQ(third.until(RSP_CONNECTED), "503 504 505");
+    EXPECT_TRUE(site.isConnected());
+
+    third.ask("207");
+    waitForTheNextCall();
+    first.reset();  // nobody waits for a program that has gone
+    EXPECT_TRUE(happens([&] { return second.ask(connectMessage(elsewhere)) == "503"; }, 8000));
+}
+
 TEST_F(ServerTest, CapturesIntoRegularFilesOnlyAndTellsOfAFailedWrite) {
     SerialSite site(1);
     Client client("Skt_HC");
