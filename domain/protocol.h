@@ -99,7 +99,7 @@
     NAMED(910, ERR_RECORD_CRC, "QX7 CRC error")                        \
     PLAIN(911, "TW61 CRC error")                                       \
     NAMED(912, ERR_DEVICE, "Memory allocation Err")                    \
-    NAMED(913, ERR_OTHER_SITE, "SiteID does not match")                \
+    NAMED(913, ERR_OTHER_SITE, "")                                     \
     PLAIN(914, "Not Connected, Terminal Open Err")                     \
     PLAIN(915, "Unknown terminal error occurred")                      \
     NAMED(916, ERR_CMDFILE_COMMAND, "Unknown command CMD file")        \

@@ -92,7 +92,7 @@ TEST_F(ConduitTest, AFailureEndsTheCommandOnceInWordsAndLeavesNoSiteConnected) {
         {102, "503 502;964", NonCritical, "no carrier"},
         {102, "502;932", NonCritical, "could not be reached"},
         {102, "519", NonCritical, "currently busy, and cannot connect to site 001"},
-        {102, "502;913", NonCritical, "another site for somebody else"},
+        {102, "502;913", NonCritical, "server is busy with another site"},
         {102, "502;906", NonCritical, "group dialout"},
         {102, "503 502;927", Cancelled, ""},  // in the server's own window
         {103, "502;975", Critical, "main password"},
