@@ -47,6 +47,7 @@ void ImmediateCommands::open(const QString &sender) {
     clsClient *const known = m_core.clients.Item(sender);
     clsClient &client = known ? *known : m_core.clients.Add(sender);
     client.setSocketOk(true);
+    m_core.socket.forget(sender);  // what it asked for before it was restarted or gave up waiting
     reply(client, RSP_PORT_OPENED, "CommandOpenComm");
 }
 
@@ -70,6 +71,8 @@ void ImmediateCommands::cancelWork(clsClient &client) {
     else
         m_core.work.Cancel(client.SocketId);
     reply(client, RSP_OK, "CommandCancel");
+    if (m_core.socket.forget(client.SocketId))
+        m_core.replies.refuse(client.SocketId, ERR_ABORTED, SendQueued, "CommandCancel");
 }
 
 void ImmediateCommands::leaveSite(clsClient &client) {

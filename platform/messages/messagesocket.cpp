@@ -411,6 +411,14 @@ std::optional<Message> MessageSocket::next() {
     return first.message;
 }
 
+bool MessageSocket::forget(const QString &sender) {
+    return std::erase_if(m_state->queue, [&](const Arrived &queued) {
+        if (queued.message.sender != sender) return false;
+        m_state->makeRoom(queued);
+        return true;
+    });
+}
+
 /// Resumes reading from this message's sender, which may have been paused for lack of room.
 void MessageSocket::State::makeRoom(const Arrived &taken) {
     taken.from->held -= taken.size();

@@ -57,6 +57,7 @@ public:
 
     int waiting() const;  // queued messages not taken yet
     std::optional<Message> next();
+    bool forget(const QString &sender);  // drops its queued messages; false: there were none
 
 signals:
     void received(const Message &message);

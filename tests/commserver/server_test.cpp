@@ -340,9 +340,17 @@ TEST_F(ServerTest, CancelsOnlyTheClientsOwnWork) {
     EXPECT_EQ(other.ask("112"), "501");
     site.send("record\r");
     EXPECT_EQ(client.next(), "521");
+
+    other.send("205;wrong", SendQueued);  // waits for its turn
+    EXPECT_EQ(other.ask("112"), "501");
+    EXPECT_EQ(other.next(), "502;927");
+    other.send("205;wrong", SendQueued);
+    EXPECT_EQ(other.ask("200"), "522");  // as after a restart
+
     EXPECT_EQ(client.ask("112"), "501");
     EXPECT_EQ(client.next(), "502;927");
     EXPECT_EQ(client.ask("215"), "501");
+    EXPECT_EQ(other.ask("211"), "501");  // and nothing before it
 }
 
 TEST_F(ServerTest, OutlivesAClientThatDiesInTheMiddle) {

@@ -91,6 +91,22 @@ TEST(MessageSocket, QueuedMessagesWaitUntilTheyAreTaken) {
     EXPECT_FALSE(socket.next());
 }
 
+TEST(MessageSocket, ForgetsWhatOneSenderHasQueuedAndTakesItsNext) {
+    Listener flooding("Flooding"), other("Other"), busy("Busy");
+    flooding.setTimeout(100);
+    other.send("Busy", "of the other", MessageSocket::Queued);
+    while (flooding.send("Busy", QString(20000, 'x'), MessageSocket::Queued)) {
+    }
+    EXPECT_TRUE(waitUntil([&] {
+        busy.forget("Flooding");
+        return flooding.send("Busy", "new", MessageSocket::Queued);
+    }));
+    EXPECT_TRUE(waitUntil([&] { return busy.waiting() > 1; }));
+    EXPECT_EQ(busy.next()->text, "of the other");
+    EXPECT_TRUE(busy.forget("Flooding"));
+    EXPECT_FALSE(busy.forget("Flooding"));
+}
+
 TEST(MessageSocket, NobodyWaitsForTheFloodOfAnother) {
     Listener socket("Gantry"), flooding("Flooding"), other("Other");
     flooding.send("Gantry", "0");
