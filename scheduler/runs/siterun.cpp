@@ -163,7 +163,8 @@ void SiteRun::goOn() {
     });
 }
 
-/// A silent gauge never keeps the readings of the others out of the reconciliation.
+/// The readings of a poll come with its fuellings, or the tanks would seem short by what was sold. Those of a
+/// gauge event always come: a silent gauge doesn't keep the others out of the reconciliation.
 void SiteRun::finish() {
     const bool isPoll = m_event.kind() == Kind::Poll;
     const bool imports = result() == Text::ResultSuccess || m_event.Options.contains('P');
@@ -172,7 +173,7 @@ void SiteRun::finish() {
     } else if (result() != Text::ResultCanceled) {
         if (isPoll && imports) ImportPolledTransactions();
         if (isPoll && !imports) logFailure(0, text(Text::NothingImported).arg(m_event.Name));
-        if (m_event.kind() == Kind::Gauge || (isPoll && m_event.PollATG)) ImportGaugeData();
+        if (m_event.kind() == Kind::Gauge || (isPoll && imports && m_event.PollATG)) ImportGaugeData();
     }
     end();
 }

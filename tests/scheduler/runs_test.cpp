@@ -92,7 +92,7 @@ TEST_F(Sites, ImportsFollowTheResultAndTheOptions) {
         const char *options, *status, *failing, *imported, *result;
     } cases[] = {
         {Text::TypePollSite, "30", "0", "", "r7300.trn 30,r410.trn 30,Gauge.dat 30", "Success"},
-        {Text::TypePollSite, "30", "1", "", "Gauge.dat 30", "Failed"},
+        {Text::TypePollSite, "30", "1", "", "", "Failed"},
         {Text::TypePollSite, ",P", "1", "", "r7300.trn 30,r410.trn 30,Gauge.dat 30", "Failed"},
         {Text::TypePollSite, "5,P", "3", "", "", "Canceled"},
         {Text::TypePollSite, "5", "0", "r7300.trn 30", "r7300.trn 30,r410.trn 30,Gauge.dat 30", "Failed"},
