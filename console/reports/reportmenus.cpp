@@ -10,6 +10,7 @@
 #include "reports/parameters/parameters.h"
 #include "texts/console/reports.h"
 
+#include <QApplication>
 #include <QMenu>
 
 namespace console {
@@ -24,7 +25,8 @@ ReportMenus::ReportMenus(frmMain &main, std::unique_ptr<CanTallixInfo> criteria)
     m_main.commands().provide(Command::mnuRptOpen, [this] { myReport.showReporter(); });
     m_main.commands().provide(Command::mnuTallixMover, [this] {
         frmAddRemoveReports(
-            *gWorkspace, gWorkspace->open(gDBPath), [this] { LoadTheCannedRpt(); }, &m_main)
+            *gWorkspace, gWorkspace->open(gDBPath), [this] { LoadTheCannedRpt(); },
+            QApplication::activeWindow())
             .exec();
     });
 }

@@ -15,6 +15,7 @@
 #include "shared/windows/help.h"
 #include "texts/domain/folder.h"
 
+#include <QApplication>
 #include <QFileDialog>
 
 namespace console {
@@ -33,7 +34,7 @@ FileCommands::FileCommands(frmMain &main) : m_main(main), m_commands(main.comman
 
     m_commands.provide(Command::mnuHelpContents, [this] { showHelp("contents", &m_main); });
     m_commands.provide(Command::mnuHelpDosUser, [this] { showHelp("dosusers", &m_main); });
-    m_commands.provide(Command::mnuHelpAbout, [this] { frmAbout("HFW ", &m_main).exec(); });
+    m_commands.provide(Command::mnuHelpAbout, [] { frmAbout("HFW ", QApplication::activeWindow()).exec(); });
 }
 
 void FileCommands::open() {
@@ -68,8 +69,9 @@ bool useDatabase(const QString &path, frmMain &main) {
 }
 
 void FileCommands::archive() {
+    QWidget *owner = QApplication::activeWindow();  // after a question there is none for a moment
     if (!m_main.offerToSave()) return;
-    m_main.configuration().archive(&m_main);
+    m_main.configuration().archive(owner);
     m_main.equipment().refreshSiteGaugeData();
     RecordEditor *editor = m_main.recordEditor();
     if (!editor) return;

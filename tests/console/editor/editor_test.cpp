@@ -259,6 +259,21 @@ TEST_F(EditorTest, LeavesTheMainWindowsKeysToIt) {
     EXPECT_TRUE(waitUntil([&] { return polled; }, 5000));
 }
 
+TEST_F(EditorTest, AMenusDialogLeadsBackToTheWindowInFront) {
+    using enum Command;
+    for (const Command command :
+         {mnuViewOptions, mnuFileArchive, mnuViewPStatus, mnuViewCStatus, mnuTallixMover, mnuHelpAbout}) {
+        editor->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(editor));
+        QTimer::singleShot(0, [&] {
+            QWidget *dialog = QApplication::activeModalWidget();
+            EXPECT_EQ(dialog->parent(), editor) << dialog->objectName().toStdString();
+            dialog->close();
+        });
+        main->commands().run(command);
+    }
+}
+
 TEST_F(EditorTest, ShowsAndHidesItsStatusBar) {
     const int height = editor->height();
     editor->TurnOnTheStatusBar(false);
