@@ -76,6 +76,7 @@ bool DropDown::eventFilter(QObject *watched, QEvent *event) {
 }
 
 void DropDown::keyPressEvent(QKeyEvent *event) {
+    if (!isEditable() && event->modifiers().testFlag(Qt::ControlModifier)) return event->ignore();
     const bool isModifier = event->key() >= Qt::Key_Shift && event->key() <= Qt::Key_Alt;
     if (!isModifier) fill();
     if (currentIndex() != m_before) m_typed.clear();  // the program has chosen meanwhile

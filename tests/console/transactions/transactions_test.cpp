@@ -417,16 +417,16 @@ TEST_F(Transactions, PromptAnswersGoToTheirOwnRow) {
     EXPECT_EQ(row("UserEntry1, UserEntry2, DrvrMsg", "TransIncomplete"), "A-100|||A-250|?-7|Bye");
 }
 
-TEST_F(Transactions, TheExportsShortcutWorksFromATextField) {
+TEST_F(Transactions, TheExportsShortcutWorksFromEveryField) {
     run(Command::mnuEditImCompleted);
     QAction *command = main->findChild<QAction *>("mnuFileExport");
     command->disconnect();
     int pressed = 0;
     QObject::connect(command, &QAction::triggered, [&] { ++pressed; });
-    for (const char *name : {"transTxtQty", "dtpDate", "transTxtReason"})
+    for (const char *name : {"transTxtQty", "dtpDate", "transTxtReason", "transCboCard1"})
         QTest::keyClick(control(name), Qt::Key_E, Qt::ControlModifier);
     QApplication::processEvents();
-    EXPECT_EQ(pressed, 3);
+    EXPECT_EQ(pressed, 4);
 }
 
 TEST_F(Transactions, ExportsWhatIsListed) {
