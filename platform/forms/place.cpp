@@ -36,8 +36,9 @@ public:
     }
 
     bool eventFilter(QObject *, QEvent *event) override {
-        if (event->type() == QEvent::Hide && !event->spontaneous() && !m_window->isMinimized() &&
-            !m_window->isMaximized())
+        if (event->spontaneous() || m_window->isMinimized() || m_window->isMaximized()) return false;
+        if (event->type() == QEvent::Show) m_sizeWhenShown = m_window->size();
+        if (event->type() == QEvent::Hide)
             ignoreErrors([this] { save(); });  // a place is not worth a message
         return false;
     }
@@ -46,7 +47,7 @@ private:
     void save() {
         m_settings.set(m_name + "Left", m_window->x() * TwipsPerPixel);
         m_settings.set(m_name + "Top", m_window->y() * TwipsPerPixel);
-        if (!m_withSize) return;
+        if (!m_withSize || m_window->size() == m_sizeWhenShown) return;
         m_settings.set(m_name + "Width", m_window->width() * TwipsPerPixel);
         m_settings.set(m_name + "Height", m_window->height() * TwipsPerPixel);
     }
@@ -55,6 +56,7 @@ private:
     Settings m_settings;
     QString m_name;
     bool m_withSize;
+    QSize m_sizeWhenShown;  // not the operator's choice: it may have given way to a small screen
 };
 }  // namespace
 

@@ -542,6 +542,14 @@ TEST(Form, StandsWhereItStoodLast) {
         second.close();
         EXPECT_EQ(settings.number("frmLeft"), 750);
     }
+    {
+        QWidget third(nullptr, Qt::FramelessWindowHint);
+        rememberPlace(&third, settings, "frm", {1500, 3000}, {6000, 4500});
+        third.resize(300, 200);  // it gives way to another window
+        third.show();
+        third.close();
+        EXPECT_EQ(settings.number("frmWidth"), 7500);
+    }
     Settings(settings).set("frmHeight", 150000);
     {
         QWidget tooHigh(nullptr, Qt::FramelessWindowHint);
@@ -550,9 +558,9 @@ TEST(Form, StandsWhereItStoodLast) {
         EXPECT_LT(tooHigh.geometry().bottom(), tooHigh.screen()->availableGeometry().bottom());
     }
     Settings(settings).set("frmLeft", 1500000);
-    QWidget third(nullptr, Qt::FramelessWindowHint);
-    show(third);
-    EXPECT_TRUE(QGuiApplication::primaryScreen()->availableGeometry().contains(third.frameGeometry()));
+    QWidget last(nullptr, Qt::FramelessWindowHint);
+    show(last);
+    EXPECT_TRUE(QGuiApplication::primaryScreen()->availableGeometry().contains(last.frameGeometry()));
 }
 
 TEST(InstanceLock, HoldsForARunningProgramButNotInACopyOfItsFolder) {
