@@ -104,8 +104,10 @@ void FileLocations::browseForBackup() {
 RegistryInfo FileLocations::entered(RegistryInfo registry) const {
     registry.AssignDefaltDBName = m_shown.AssignDefaltDBName;
     registry.AssignTheDBPath = m_shown.AssignTheDBPath;
-    if (withSeparator(registry.AssignBackupPath) != withSeparator(m_shown.AssignBackupPath))
-        registry.AssignLastTimeBackup = QDate(2000, 1, 1);  // the new folder has none: it is due
+    // Due where the folder is a new one, and where there is none, as the next exit then says so.
+    if (m_shown.AssignBackupPath.isEmpty() ||
+        withSeparator(registry.AssignBackupPath) != withSeparator(m_shown.AssignBackupPath))
+        registry.AssignLastTimeBackup = QDate(2000, 1, 1);
     registry.AssignBackupPath = m_shown.AssignBackupPath;
     registry.AssignBkpFrequency = m_frequency->text().toInt();
     registry.AssignReqPrompt = m_prompt->isChecked();

@@ -108,6 +108,16 @@ TEST_F(Options, AnotherBackupFolderAwaitsItsFirstBackup) {
     EXPECT_TRUE(isDueAfterChoosing("other"));
 }
 
+TEST_F(Options, WithoutABackupFolderTheNextExitTellsIt) {
+    registry.AssignBackupPath.clear();
+    registry.AssignLastTimeBackup = QDate::currentDate();
+    open<frmOptions>(db, settings, registry, nullptr);
+    turnTo(4);
+    enter("txtFrequency", "99");
+    press("cmdOK");
+    EXPECT_TRUE(RegistryInfo::load().isBackupDue(QDate::currentDate()));
+}
+
 TEST_F(Options, LeadsFromOneEmptyUserStringToTheNextAndLetsCancelOut) {
     db.execute("UPDATE UserStrings SET AcctUser3 = NULL, TranCrd2Short = NULL");
     open<frmOptions>(db, settings, registry, nullptr);
