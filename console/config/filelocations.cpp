@@ -33,7 +33,7 @@ LayoutItem FileLocations::page() {
         group("fraBackup", text(Text::BackupTo),
               {
                   row({textField("txtBackUpPath", text(Text::BackupDatabasePath)).readOnly().to(m_backup),
-                       button("cmdbrowser2", text(Text::OptionsBrowse), [this] { browseForBackup(); })}),
+                       button("cmdbrowser2", text(Text::BackupBrowse), [this] { browseForBackup(); })}),
                   row({textField("txtFrequency", text(Text::BackupFrequency), 2)
                            .wholeNumber()
                            .tip("How Many Days for backing up the database")

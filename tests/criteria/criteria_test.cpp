@@ -4,6 +4,7 @@
 #include "platform/system/component.h"
 #include "platform/system/files.h"
 #include "reports/criteria/cantallixinfo.h"
+#include "tests/platform/accesskeys.h"
 #include "tests/platform/scratch.h"
 
 #include <QApplication>
@@ -116,8 +117,9 @@ TEST_F(Criteria, RememberedCriteriaCanBeAcceptedAsTheyAreShown) {
         {"05", "S", ";V;0;9zzzzzzzzzzzzzzzzzzz;07/01/2024 00:00:00;07/31/2024 23:59:59",
          ";C;V;0;9*;7/1/2024 12:00:00 AM;7/31/2024 11:59:59 PM"},
     };
+    const auto showsEachKeyOnce = [this] { EXPECT_EQ(ambiguousCaptions(*dialog), QStringList()); };
     for (const auto &[link, item, earlier, written] : cases)
-        EXPECT_EQ(prompt(link, item, earlier), QString(written ? written : earlier));
+        EXPECT_EQ(prompt(link, item, earlier, showsEachKeyOnce), QString(written ? written : earlier));
 }
 
 TEST_F(Criteria, TheArchiveIsOfferedWhereThereIsOneAndLimitsTheDates) {

@@ -4,6 +4,7 @@
 #include "console/shell/configuration.h"
 #include "console/shell/globals.h"
 #include "tests/console/dialogtest.h"
+#include "tests/platform/accesskeys.h"
 
 #include <QListWidget>
 #include <QTabWidget>
@@ -116,6 +117,14 @@ TEST_F(Options, WithoutABackupFolderTheNextExitTellsIt) {
     enter("txtFrequency", "99");
     press("cmdOK");
     EXPECT_TRUE(RegistryInfo::load().isBackupDue(QDate::currentDate()));
+}
+
+TEST_F(Options, NoAccessKeyHasTwoMeanings) {
+    open<frmOptions>(db, settings, registry, nullptr);
+    for (int page = 0; page < control<QTabWidget>("stbOptions")->count(); ++page) {
+        turnTo(page);
+        EXPECT_EQ(ambiguousCaptions(*form), QStringList());
+    }
 }
 
 TEST_F(Options, LeadsFromOneEmptyUserStringToTheNextAndLetsCancelOut) {

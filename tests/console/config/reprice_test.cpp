@@ -1,6 +1,7 @@
 #include "console/config/frmreprice.h"
 #include "domain/archive.h"
 #include "tests/console/dialogtest.h"
+#include "tests/platform/accesskeys.h"
 #include "tests/platform/scratch.h"
 
 #include <QTreeWidget>
@@ -102,6 +103,7 @@ TEST_F(Reprice, DialogAsksAndThenRepricesWhatIsChosen) {
     add(10.5, {}, "17");
     setLastArchiveDate(db, {2025, 10, 31});
     open<frmReprice>(db, nullptr);
+    EXPECT_EQ(ambiguousCaptions(*form), QStringList());
     control<DateField>("dtpStart")->setDate({2025, 10, 31});
     control<DateField>("dtpEnd")->setDate({2025, 11, 30});
     press("cmdProds");

@@ -2,6 +2,7 @@
 #include "console/shell/pollstatus.h"
 #include "fakes.h"
 #include "platform/forms/grid.h"
+#include "tests/platform/accesskeys.h"
 #include "tests/platform/redtext.h"
 #include "workplace.h"
 
@@ -158,6 +159,7 @@ TEST_F(ErrorLog, PollStatusShowsTheNewestDayFirst) {
               QStringList({"001 2/28/2026 P", "002 2/28/2026 F", "001 2/27/2026 P", "002 2/27/2026 P"}));
     EXPECT_TRUE(hasRedText(grid, rows->index(1, 2)));
     EXPECT_FALSE(hasRedText(grid, rows->index(0, 2)));
+    EXPECT_EQ(ambiguousCaptions(window), QStringList());
     control<QPushButton>(window, "CmdClean")->click();
     EXPECT_EQ(rows->rowCount(), 0);
     EXPECT_EQ(database().value("SELECT count(*) FROM SitePollLog").toInt(), 0);
