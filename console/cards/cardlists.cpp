@@ -56,6 +56,7 @@ LayoutItem CodeLists::line(Code code, const QString &label) {
                                 .width(2)
                                 .tip("Edit this table")
                                 .to(made);
+    made->setAccessibleName(label + ' ' + made->toolTip());
     if (kind.editor)
         m_buttons.push_back(made);
     else

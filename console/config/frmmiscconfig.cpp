@@ -11,6 +11,9 @@
 
 namespace console {
 
+static constexpr TextEntry headings[] = {Text::CodeHeading, Text::Code61Heading, Text::DescriptionHeading,
+                                         Text::ShortNameHeading, Text::AffectsMpgHeading};
+
 frmMiscConfig::frmMiscConfig(const Database &db, bool any6100s, int table, QWidget *parent)
     : Form("frmMiscConfig", text(Text::CodeTablesTitle), parent),
       m_db(db),
@@ -49,8 +52,6 @@ void frmMiscConfig::addLines(QWidget *page) {
     m_grid->setVerticalSpacing(3);
     m_grid->setColumnStretch(Description, 1);
     m_grid->setRowStretch(CodeTable::Lines + 1, 1);
-    const TextEntry headings[] = {Text::CodeHeading, Text::Code61Heading, Text::DescriptionHeading,
-                                  Text::ShortNameHeading, Text::AffectsMpgHeading};
     for (int column = 0; column < Columns; ++column)
         m_grid->addWidget(new QLabel(text(headings[column])), 0, column);
 
@@ -107,6 +108,10 @@ void frmMiscConfig::showTable() {
         line.description->setPalette(isFixed ? line.code->palette() : QPalette());
         line.shortName->setText(m_rows[n].shortName);
         line.affectsMpg->setChecked(m_rows[n].affectsMpg);
+        for (int column = 0; column < Columns; ++column)
+            m_grid->itemAtPosition(n + 1, column)
+                ->widget()
+                ->setAccessibleName(text(headings[column]) + ' ' + m_rows[n].code);
     }
     setUnsaved(false);
 }

@@ -201,6 +201,7 @@ TEST_F(CodeTables, ShowTheColumnsThatATableAndTheControllersHave) {
     open<frmMiscConfig>(db, false, Configuration::MoreProducts, nullptr);
     EXPECT_EQ(visible(15), "x-xxx");
     EXPECT_EQ(shown("txtCode0"), "17");
+    EXPECT_EQ(control("txtDescription0")->accessibleName(), "Description 17");
 }
 
 TEST_F(CodeTables, SaveTheTableThatWasEditedWhollyOrNotAtAll) {
