@@ -27,7 +27,8 @@ struct RangeKind {
     QString filledUp(const QString &bound) const;   // with zeros, as all keys but accounts' have them: "04"
 };
 
-/// The key of a list entry, or what was typed. An account's key can hold commas.
+/// The key of a list entry, also of one as a report's heading has it, or what was typed. An account's key can
+/// hold commas.
 QString boundOf(const QString &entry, const std::vector<ListEntry> &entries);
 
 /// Older versions remembered the upper bound "12*" filled up with "z", which no box would take.

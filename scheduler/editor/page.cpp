@@ -1,5 +1,7 @@
 #include "page.h"
 
+#include <QApplication>
+#include <QElapsedTimer>
 #include <QLayout>
 #include <QTreeWidget>
 
@@ -11,11 +13,22 @@ class ChoiceList : public QTreeWidget {
 public:
     ChoiceList() { setSelectionMode(MultiSelection); }
 
+    void keyboardSearch(const QString &typed) override {
+        if (typed != " ") m_lastLetter.start();
+        QTreeWidget::keyboardSearch(typed);
+    }
+
 protected:
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index,
                                                          const QEvent *event) const override {
-        return event ? QTreeWidget::selectionCommand(index, event) : QItemSelectionModel::NoUpdate;
+        const bool isInName = event && event->type() == QEvent::KeyPress && m_lastLetter.isValid() &&
+                              !m_lastLetter.hasExpired(QApplication::keyboardInputInterval());
+        return event && !isInName ? QTreeWidget::selectionCommand(index, event)
+                                  : QItemSelectionModel::NoUpdate;
     }
+
+private:
+    QElapsedTimer m_lastLetter;
 };
 }  // namespace
 

@@ -263,6 +263,7 @@ TEST_F(Windows, AClickChangesOneChoiceAndLeavesTheOthers) {
     click("lvwPredefined", "Site List");
     control("cmdParameters").click();
     EXPECT_EQ(asked, QStringList({"Account List", "Card List", "Site List"}));
+    QTest::keyClicks(&control<QTreeWidget>("lvwPredefined"), "Site Employees");
     ASSERT_TRUE(save());
     EXPECT_EQ(stored(print).Parameters, "Account List;C;P;A*;B,Card List;C;P;0012;9*,Site List;C;P;002;9*");
 }
