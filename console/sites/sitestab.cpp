@@ -77,6 +77,7 @@ LayoutItem SitesTab::content() {
         row({
             textField("SiteTxtId", text(Text::SiteId), 3)
                 .wholeNumber()
+                .width(4)
                 .bind("SiteID")
                 .check(leaveId)
                 .to(m_id),
