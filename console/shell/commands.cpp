@@ -58,6 +58,7 @@ void Commands::addTools(QToolBar *tools) {
         if (*button.icon) action->setIcon(QIcon(QString(":/icons/%1.svg").arg(button.icon)));
         action->setCheckable(button.flags & ToolButton::Checkable);
         action->setVisible(!(button.flags & ToolButton::Hidden));
+        tools->widgetForAction(action)->setProperty("takesOneClick", bool(button.flags & ToolButton::Switch));
         add(*button.key, action, !(button.flags & ToolButton::Disabled));
     }
 }

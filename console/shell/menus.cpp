@@ -136,17 +136,17 @@ constexpr MenuItem Menus[] = {
     {1, mnuHelpAbout, Text::MenuHelpAbout},
 };
 
-constexpr int Pressable = ToolButton::Checkable;
+constexpr int Pressable = ToolButton::Checkable, Switch = Pressable | ToolButton::Switch;
 
 constexpr ToolButton Buttons[] = {
     {},
     {Export, Text::ToolExport, mnuFileExport, "export", Pressable},
     {},
-    {DefCard, Text::ToolDefCard, mnuEditNCD, "carddefaults", Pressable},
+    {DefCard, Text::ToolDefCard, mnuEditNCD, "carddefaults", Switch},
     {},
-    {BadOdom, Text::ToolBadOdom, mnuEditOdom, "badodometers", Pressable},
-    {IncompTrans, Text::ToolIncompTrans, mnuEditImCompleted, "incomplete", Pressable},
-    {EditTrans, Text::ToolEditTrans, mnuEditTrans, "edittransactions", Pressable},
+    {BadOdom, Text::ToolBadOdom, mnuEditOdom, "badodometers", Switch},
+    {IncompTrans, Text::ToolIncompTrans, mnuEditImCompleted, "incomplete", Switch},
+    {EditTrans, Text::ToolEditTrans, mnuEditTrans, "edittransactions", Switch},
     {twFind, Text::ToolFind, mnuEditFind, "find"},
     {},
     {Site, Text::ToolSite, mnuViewSite, "site", Pressable},

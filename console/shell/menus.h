@@ -21,7 +21,7 @@ struct MenuItem {
 std::span<const MenuItem> menuItems();
 
 struct ToolButton {
-    enum Flag { Checkable = 1, Disabled = 2, Hidden = 4 };
+    enum Flag { Checkable = 1, Disabled = 2, Hidden = 4, Switch = 8 };  // a second click switches it off
 
     std::optional<Command> key = {};  // none: a separator
     TextEntry text = {};

@@ -18,7 +18,6 @@
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QPushButton>
-#include <QToolButton>
 
 namespace {
 bool holdsValue(const QObject *object) {
@@ -79,7 +78,7 @@ struct Target {
     QPointer<QWidget> window;
     QString caption;  // of a button
 
-    explicit Target(const QWidget *widget = nullptr) : window(widget ? widget->window() : nullptr) {
+    explicit Target(QWidget *widget) : window(widget->window()) {
         if (const auto *button = qobject_cast<const QAbstractButton *>(widget)) caption = button->text();
     }
     bool operator==(const Target &) const = default;
@@ -87,9 +86,13 @@ struct Target {
 
 /// Switches something on and off, or leads on to the next question.
 bool isForOneClick(const QWidget *widget) {
-    const auto *tool = qobject_cast<const QToolButton *>(widget);
     const auto *button = qobject_cast<const QPushButton *>(widget);
-    return (tool && tool->isCheckable()) || (button && button->isDefault());
+    return widget->property("takesOneClick").toBool() || (button && button->isDefault());
+}
+
+/// Not beside an open list or menu, which gets that press, too.
+bool isWithin(const QWidget &widget, const QEvent &press) {
+    return widget.rect().contains(static_cast<const QMouseEvent &>(press).position().toPoint());
 }
 
 class Manners : public QObject {
@@ -122,10 +125,12 @@ public:
                 return button && !static_cast<QShortcutEvent *>(event)->isAmbiguous() && press(*button);
             }
             case QEvent::MouseButtonPress:
-                m_pressed = Target(widget);
+                m_pressed.reset();
+                if (isWithin(*widget, *event)) m_pressed = Target(widget);
                 return false;
             case QEvent::MouseButtonDblClick:  // its second half may hit what has come up meanwhile
-                return event->spontaneous() && (Target(widget) != m_pressed || isForOneClick(widget));
+                return event->spontaneous() && m_pressed &&
+                       (Target(widget) != *m_pressed || isForOneClick(widget));
             case QEvent::KeyPress:
                 if (QAbstractButton *answer = answerOf(*widget, *static_cast<QKeyEvent *>(event)))
                     return press(*answer);
@@ -138,7 +143,7 @@ public:
     }
 
 private:
-    Target m_pressed;
+    std::optional<Target> m_pressed;  // none: the press has only closed a list or a menu beside it
 };
 
 void installManners() {

@@ -195,6 +195,7 @@ TEST(Form, TheSecondHalfOfADoubleClickHitsNothingNew) {
     auto *bold = new QToolButton;
     bold->setObjectName("bold");
     bold->setCheckable(true);
+    bold->setProperty("takesOneClick", true);
     TestForm form(column({
         bold,
         buttons({button("next", "&Next", note("next")), okButton("ok", "&OK", note("ok")),
@@ -205,11 +206,14 @@ TEST(Form, TheSecondHalfOfADoubleClickHitsNothingNew) {
                         })}),
     }));
     TestForm list(buttons({button("select", "&Select", note("select"))}));
+    QMenu menu;
+    menu.popup({});
 
     const struct {
         QWidget *first, *second;
         QStringList pressed;
     } cases[] = {
+        {&menu, form.control("ok"), {"ok"}},  // the first only closes the menu
         {form.control("next"), form.control("next"), {"next", "next"}},
         {form.control("ok"), form.control("ok"), {"ok"}},
         {form.control("new"), form.control("new"), {"new"}},
@@ -218,7 +222,7 @@ TEST(Form, TheSecondHalfOfADoubleClickHitsNothingNew) {
     };
     for (const auto &[first, second, expected] : cases) {
         pressed.clear();
-        QTest::mouseClick(first, Qt::LeftButton);
+        QTest::mouseClick(first, Qt::LeftButton, {}, first == &menu ? QPoint(-9, -9) : QPoint());
         QTest::mouseDClick(second, Qt::LeftButton);
         QTest::mouseRelease(second, Qt::LeftButton);
         EXPECT_EQ(pressed, expected) << second->objectName().toStdString();
