@@ -14,21 +14,24 @@ public:
     ChoiceList() { setSelectionMode(MultiSelection); }
 
     void keyboardSearch(const QString &typed) override {
-        if (typed != " ") m_lastLetter.start();
+        if (typed == " " && !isInName()) return;  // it was for the choice
+        m_lastKey.start();
         QTreeWidget::keyboardSearch(typed);
     }
 
 protected:
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex &index,
                                                          const QEvent *event) const override {
-        const bool isInName = event && event->type() == QEvent::KeyPress && m_lastLetter.isValid() &&
-                              !m_lastLetter.hasExpired(QApplication::keyboardInputInterval());
-        return event && !isInName ? QTreeWidget::selectionCommand(index, event)
-                                  : QItemSelectionModel::NoUpdate;
+        const bool isTyped = !event || (event->type() == QEvent::KeyPress && isInName());
+        return isTyped ? QItemSelectionModel::NoUpdate : QTreeWidget::selectionCommand(index, event);
     }
 
 private:
-    QElapsedTimer m_lastLetter;
+    bool isInName() const {
+        return m_lastKey.isValid() && !m_lastKey.hasExpired(QApplication::keyboardInputInterval());
+    }
+
+    QElapsedTimer m_lastKey;  // of a name
 };
 }  // namespace
 

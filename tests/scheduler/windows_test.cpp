@@ -263,9 +263,12 @@ TEST_F(Windows, AClickChangesOneChoiceAndLeavesTheOthers) {
     click("lvwPredefined", "Site List");
     control("cmdParameters").click();
     EXPECT_EQ(asked, QStringList({"Account List", "Card List", "Site List"}));
-    QTest::keyClicks(&control<QTreeWidget>("lvwPredefined"), "Site Employees");
+    for (const char *keys : {"Card List", " Site List", " "}) {  // takes out both, and no row on the way
+        QTest::keyClicks(&control<QTreeWidget>("lvwPredefined"), keys);
+        QTest::qWait(QApplication::keyboardInputInterval() + 50);
+    }
     ASSERT_TRUE(save());
-    EXPECT_EQ(stored(print).Parameters, "Account List;C;P;A*;B,Card List;C;P;0012;9*,Site List;C;P;002;9*");
+    EXPECT_EQ(stored(print).Parameters, "Account List;C;P;A*;B");
 }
 
 TEST_F(Windows, TheDefaultDatabaseIsOfferedForAMissingOne) {
