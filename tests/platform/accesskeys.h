@@ -4,10 +4,10 @@
 #include <QTabBar>
 
 /// The captions in a window, as it is now, whose access key belongs to another one too.
-inline QStringList ambiguousCaptions(const QWidget &window) {
+inline QStringList ambiguousCaptions(const QWidget &window, bool withDisabled = false) {
     QStringList captions, ambiguous;
     for (const QWidget *part : window.findChildren<QWidget *>()) {
-        if (!part->isVisibleTo(&window) || !part->isEnabled()) continue;
+        if (!part->isVisibleTo(&window) || !(withDisabled || part->isEnabled())) continue;
         captions += part->property("text").toString();
         if (const auto *tabs = qobject_cast<const QTabBar *>(part))
             for (int tab = 0; tab < tabs->count(); ++tab) captions += tabs->tabText(tab);

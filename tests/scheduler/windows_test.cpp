@@ -8,6 +8,7 @@
 #include "scheduler/windows/databases.h"
 #include "scheduler/windows/eventlist.h"
 #include "scheduler/windows/mainwindow.h"
+#include "tests/platform/accesskeys.h"
 #include "tests/platform/redtext.h"
 
 #include <QAction>
@@ -17,7 +18,6 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
-#include <set>
 
 using namespace scheduler;
 
@@ -148,12 +148,7 @@ TEST_F(Windows, NoAccessKeyOfTheEditorHasTwoMeanings) {
             choose("cboTypes", type);
             for (int tab = 0; tab < tabs.count(); ++tab) {
                 tabs.setCurrentIndex(tab);
-                QStringList captions = {tabs.tabText(0), tabs.tabText(1), tabs.tabText(2)};
-                for (const QWidget *shown : window->findChildren<QWidget *>())
-                    if (shown->isVisible()) captions += shown->property("text").toString();
-                std::set<QKeySequence> keys;
-                for (const QString &caption : captions.filter("&"))
-                    EXPECT_TRUE(keys.insert(QKeySequence::mnemonic(caption)).second) << qPrintable(caption);
+                EXPECT_EQ(ambiguousCaptions(*window, true), QStringList());
             }
         }
     }
