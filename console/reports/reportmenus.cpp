@@ -10,7 +10,6 @@
 #include "reports/parameters/parameters.h"
 #include "texts/console/reports.h"
 
-#include <QApplication>
 #include <QMenu>
 
 namespace console {
@@ -25,8 +24,7 @@ ReportMenus::ReportMenus(frmMain &main, std::unique_ptr<CanTallixInfo> criteria)
     m_main.commands().provide(Command::mnuRptOpen, [this] { myReport.showReporter(); });
     m_main.commands().provide(Command::mnuTallixMover, [this] {
         frmAddRemoveReports(
-            *gWorkspace, gWorkspace->open(gDBPath), [this] { LoadTheCannedRpt(); },
-            QApplication::activeWindow())
+            *gWorkspace, gWorkspace->open(gDBPath), [this] { LoadTheCannedRpt(); }, m_main.dialogOwner())
             .exec();
     });
 }

@@ -15,7 +15,6 @@
 #include "shared/windows/help.h"
 #include "texts/domain/folder.h"
 
-#include <QApplication>
 #include <QFileDialog>
 
 namespace console {
@@ -34,7 +33,7 @@ FileCommands::FileCommands(frmMain &main) : m_main(main), m_commands(main.comman
 
     m_commands.provide(Command::mnuHelpContents, [this] { showHelp("contents", &m_main); });
     m_commands.provide(Command::mnuHelpDosUser, [this] { showHelp("dosusers", &m_main); });
-    m_commands.provide(Command::mnuHelpAbout, [] { frmAbout("HFW ", QApplication::activeWindow()).exec(); });
+    m_commands.provide(Command::mnuHelpAbout, [this] { frmAbout("HFW ", m_main.dialogOwner()).exec(); });
 }
 
 void FileCommands::open() {
@@ -69,7 +68,7 @@ bool useDatabase(const QString &path, frmMain &main) {
 }
 
 void FileCommands::archive() {
-    QWidget *owner = QApplication::activeWindow();  // after a question there is none for a moment
+    QWidget *owner = m_main.dialogOwner();  // after a question there is none for a moment
     if (!m_main.offerToSave()) return;
     m_main.configuration().archive(owner);
     m_main.equipment().refreshSiteGaugeData();

@@ -82,6 +82,12 @@ RecordEditor *frmMain::recordEditor() {
     return m_recordEditor.get();
 }
 
+QWidget *frmMain::dialogOwner() const {
+    QWidget *active = QApplication::activeWindow();
+    QWidget *records = m_recordEditor ? m_recordEditor->window() : nullptr;
+    return active == this && records && records->isVisible() && !records->isMinimized() ? records : active;
+}
+
 void frmMain::showStatus(const QString &status) {
     if (m_recordEditor) m_recordEditor->setStatusText(status);
 }

@@ -30,6 +30,8 @@ public:
     RecordEditor *recordEditor();
     /// Offers to save a changed record, before a command that reads or moves it. False: it is still open.
     bool offerToSave();
+    /// Who owns a menu's dialog, and has the keyboard after it: the records also where the menu was clicked.
+    QWidget *dialogOwner() const;
     void showStatus(const QString &status);  // in the record editor's status bar, while there is one
     SiteCommands &siteCommands() const { return *m_siteCommands; }
     Reports &reports() const { return *m_reports; }

@@ -90,9 +90,9 @@ void ViewCommands::provideLogs() {
     m_main.windowList().setOpener("frmErrLog", [](const QString &caption) {
         openErrorLog(caption.left(caption.size() - text(Text::ErrorLogs).size()).trimmed());
     });
-    m_commands.provide(Command::mnuViewPStatus, [] {
+    m_commands.provide(Command::mnuViewPStatus, [this] {
         showErrors("frmPollStatus/Form_Load",
-                   [] { frmPollStatus(gWorkspace->open(gDBPath), QApplication::activeWindow()).exec(); });
+                   [this] { frmPollStatus(gWorkspace->open(gDBPath), m_main.dialogOwner()).exec(); });
     });
 }
 
@@ -110,12 +110,12 @@ void ViewCommands::showEditor(RecordEditor::Tab tab) {
 }
 
 void ViewCommands::editCodeTable(int table) {
-    if (m_main.configuration().editCodeTable(table, QApplication::activeWindow()) && m_main.recordEditor())
+    if (m_main.configuration().editCodeTable(table, m_main.dialogOwner()) && m_main.recordEditor())
         m_main.recordEditor()->cards().CardTabSupListBoxUpdate();
 }
 
 void ViewCommands::editOptions() {
-    m_main.configuration().editOptions(QApplication::activeWindow());
+    m_main.configuration().editOptions(m_main.dialogOwner());
     if (!gDefaultDBChanged) return;
     gDefaultDBChanged = false;
     if (ask(&m_main, text(Text::OtherDatabaseSelected)) == QMessageBox::Yes)

@@ -259,18 +259,20 @@ TEST_F(EditorTest, LeavesTheMainWindowsKeysToIt) {
     EXPECT_TRUE(waitUntil([&] { return polled; }, 5000));
 }
 
-TEST_F(EditorTest, AMenusDialogLeadsBackToTheWindowInFront) {
+TEST_F(EditorTest, AMenusDialogLeadsBackToTheRecords) {
     using enum Command;
     for (const Command command :
          {mnuViewOptions, mnuFileArchive, mnuViewPStatus, mnuViewCStatus, mnuTallixMover, mnuHelpAbout}) {
-        editor->activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(editor));
-        QTimer::singleShot(0, [&] {
-            QWidget *dialog = QApplication::activeModalWidget();
-            EXPECT_EQ(dialog->parent(), editor) << dialog->objectName().toStdString();
-            dialog->close();
-        });
-        main->commands().run(command);
+        for (QWidget *front : {editor->window(), static_cast<QWidget *>(main.get())}) {  // by key, by mouse
+            front->activateWindow();
+            ASSERT_TRUE(QTest::qWaitForWindowActive(front));
+            QTimer::singleShot(0, [&] {
+                QWidget *dialog = QApplication::activeModalWidget();
+                EXPECT_EQ(dialog->parent(), editor) << dialog->objectName().toStdString();
+                dialog->close();
+            });
+            main->commands().run(command);
+        }
     }
 }
 
