@@ -22,6 +22,7 @@ frmReprice::frmReprice(const Database &db, QWidget *parent)
     m_productNames.resize(Products);
     logErrors("frmReprice.LoadProdNames", [&] { LoadProdNames(db); });
     setContent(content());
+    m_otherPage->setProperty("takesOneClick", true);
     m_accounts->setSelectionMode(QAbstractItemView::ExtendedSelection);
     m_accounts->setColumnWidth(0, 1800 / TwipsPerPixel);
     m_accounts->setMinimumWidth((1800 + 3500) / TwipsPerPixel);

@@ -73,17 +73,6 @@ QAbstractButton *answerOf(const QWidget &box, const QKeyEvent &key) {
     return nullptr;
 }
 
-/// What a mouse button is pressed on, as the operator sees it.
-struct Target {
-    QPointer<QWidget> window;
-    QString caption;  // of a button
-
-    explicit Target(QWidget *widget) : window(widget->window()) {
-        if (const auto *button = qobject_cast<const QAbstractButton *>(widget)) caption = button->text();
-    }
-    bool operator==(const Target &) const = default;
-};
-
 /// Switches something on and off, or leads on to the next question.
 bool isForOneClick(const QWidget *widget) {
     const auto *button = qobject_cast<const QPushButton *>(widget);
@@ -126,11 +115,11 @@ public:
             }
             case QEvent::MouseButtonPress:
                 m_pressed.reset();
-                if (isWithin(*widget, *event)) m_pressed = Target(widget);
+                if (isWithin(*widget, *event)) m_pressed = widget->window();
                 return false;
             case QEvent::MouseButtonDblClick:  // its second half may hit what has come up meanwhile
                 return event->spontaneous() && m_pressed &&
-                       (Target(widget) != *m_pressed || isForOneClick(widget));
+                       (widget->window() != *m_pressed || isForOneClick(widget));
             case QEvent::KeyPress:
                 if (QAbstractButton *answer = answerOf(*widget, *static_cast<QKeyEvent *>(event)))
                     return press(*answer);
@@ -143,7 +132,7 @@ public:
     }
 
 private:
-    std::optional<Target> m_pressed;  // none: the press has only closed a list or a menu beside it
+    std::optional<QPointer<QWidget>> m_pressed;  // none: the press has only closed a list or menu beside it
 };
 
 void installManners() {

@@ -216,7 +216,7 @@ TEST(Form, TheSecondHalfOfADoubleClickHitsNothingNew) {
         {&menu, form.control("ok"), {"ok"}},  // the first only closes the menu
         {form.control("next"), form.control("next"), {"next", "next"}},
         {form.control("ok"), form.control("ok"), {"ok"}},
-        {form.control("new"), form.control("new"), {"new"}},
+        {form.control("new"), form.control("new"), {"new", "new"}},
         {form.control("next"), list.control("select"), {"next"}},
         {bold, bold, {}},
     };
