@@ -14,6 +14,7 @@
 #include <QClipboard>
 #include <QDir>
 #include <QLabel>
+#include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -228,6 +229,35 @@ TEST(Form, TheSecondHalfOfADoubleClickHitsNothingNew) {
         EXPECT_EQ(pressed, expected) << second->objectName().toStdString();
     }
     EXPECT_TRUE(bold->isChecked());
+}
+
+TEST(List, AClickThatMovesALittleIsForTheRowThatWasPressed) {
+    QListWidget list;
+    for (int site = 0; site < 99; ++site) list.addItem(QString::number(site));
+    list.show();
+    const auto slide = [&](int row, int way, int released, int wait = 0) {
+        const QPoint pressed = list.visualItemRect(list.item(row)).bottomLeft() + QPoint(9, 0);
+        QTest::mousePress(list.viewport(), Qt::LeftButton, {}, pressed);
+        QTest::mouseMove(list.viewport(), pressed + QPoint(0, way));
+        QTest::mouseMove(list.viewport(), pressed + QPoint(0, released));
+        QTest::qWait(wait);
+        QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, pressed + QPoint(0, released));
+        return list.selectedItems().size();
+    };
+    list.setCurrentRow(0);
+    slide(0, 3, 3);
+    EXPECT_TRUE(list.item(0)->isSelected()) << "it was chosen already";
+
+    list.scrollToItem(list.item(50), QAbstractItemView::PositionAtTop);
+    slide(50, 2, 3, 400);
+    EXPECT_EQ(list.currentRow(), 50) << "at the edge, a drag scrolls the list";
+
+    list.setSelectionMode(QAbstractItemView::MultiSelection);
+    const int drag = QApplication::startDragDistance();
+    for (const auto &[way, released, rows] : {std::tuple(3, 3, 1), {drag, drag, 2}, {drag, 2, 1}}) {
+        list.clearSelection();
+        EXPECT_EQ(slide(55, way, released), rows) << way << " and " << released;
+    }
 }
 
 TEST(Windows, OutliveTheBoxThatStandsOnThem) {
