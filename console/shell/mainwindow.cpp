@@ -43,6 +43,7 @@ frmMain::frmMain(Modules modules, const RegistryInfo &registry)
     gMainForm = this;
     setObjectName("frmMain");
     setWindowTitle(text(Text::Halcyon));
+    setAttribute(Qt::WA_AlwaysShowToolTips);  // its buttons serve the windows below it
 
     auto *tools = new QToolBar(this);
     tools->setObjectName("tbToolBar");
