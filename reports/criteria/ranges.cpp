@@ -4,6 +4,7 @@
 
 #include <map>
 #include <QRegularExpression>
+#include <ranges>
 
 namespace criteria {
 
@@ -63,17 +64,23 @@ QString RangeKind::filledUp(const QString &bound) const {
     return !hasLetters && bound.toInt() > 0 ? bound.rightJustified(digits, '0') : bound;
 }
 
-/// As a report's heading has it, such as "0010 Public Works".
-static QString asInHeading(const QString &entry) {
-    return QString(entry).replace(',', ' ').simplified().toLower();
+/// What can be typed of a name, without what separates its words.
+static QString asTyped(QStringView name) {
+    static const QRegularExpression others(QString("[ ,]|(?!%1)[^*]").arg(Keys::AlphaNum));
+    return name.toString().remove(others).toLower();
+}
+
+/// Its key alone, or with the name or the beginning of it, as in the list or in a report's heading.
+static bool means(QStringView entry, const QString &key, const QString &shown) {
+    if (!entry.startsWith(key, Qt::CaseInsensitive)) return false;
+    const QStringView name = entry.sliced(key.size());
+    const bool isApart = name.isEmpty() || name.startsWith(' ') || name.startsWith(QLatin1String(", "));
+    return isApart && asTyped(shown.sliced(key.size())).startsWith(asTyped(name));
 }
 
 QString boundOf(const QString &entry, const std::vector<ListEntry> &entries) {
-    for (const auto &[shown, key] : entries)
-        if (entry == shown || entry == key) return key.toString();
-    const QString heading = asInHeading(entry);
-    for (const auto &[shown, key] : entries)
-        if (asInHeading(shown) == heading) return key.toString();
+    for (const auto &[shown, key] : entries | std::views::reverse)  // "PW 12" before "PW"
+        if (means(entry, key.toString(), shown)) return key.toString();
     static const QRegularExpression restOfName(",( ?|  .*)$");  // of an entry that was edited
     return QString(entry).remove(restOfName).trimmed();
 }

@@ -170,6 +170,22 @@ TEST_F(Criteria, ATypedAccountKeepsAllItsCharacters) {
         control("CmbTo").setEditText("m,1   mowers, small");
     };
     EXPECT_EQ(prompt("01", "A", {}, typeHeadings), ";C;V;M;M,1");
+
+    db.execute(
+        "INSERT INTO Account (AcctNum, Name) VALUES ('0020', 'Fire & Rescue'), ('PW', '1st Street'),"
+        " ('PW 10', 'Yard')");
+    const char *cases[][2] = {{"0020 Fire & Rescue", "0020"},
+                              {"0020, fire", "0020"},
+                              {"PW 1s", "PW"},
+                              {"pw 10", "PW 10"},
+                              {"pw 12", "pw 12"},
+                              {"PW 1*", "PW 1*"},
+                              {"PW1", "PW1"}};
+    for (const auto &[entry, bound] : cases) {
+        const auto typeEntry = [&, entry = entry] { QTest::keyClicks(&control("CmbFrom"), entry); };
+        EXPECT_EQ(prompt("01", "A", {}, typeEntry), QString(";C;V;%1;z*").arg(bound));
+    }
+
     const auto type = [&] {
         for (const char *box : {"CmbFrom", "CmbTo"}) {
             control(box).lineEdit()->selectAll();
