@@ -67,7 +67,7 @@ Reading Readings::of(const Row &row) {
             m_minute,
             leadingNumber(odometer),
             row.number(Qty),
-            !odometer.isEmpty() && !doubted,
+            leadingNumber(odometer) != 0 && !doubted,
             id == 0 && row.number(Miles) > 0};
 }
 

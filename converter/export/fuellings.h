@@ -34,7 +34,7 @@ struct Reading {
     int minute = 0;  // counts the different dates
     double odometer = 0;
     double quantity = 0;
-    bool sound = false;    // it has an odometer entry, and the import found nothing wrong with it
+    bool sound = false;    // it has an odometer entry but 0, and the import found nothing wrong with it
     bool isFinal = false;  // its distance stands in the archive, where nothing changes any more
 };
 
