@@ -65,7 +65,9 @@ KELTEvent withPaths(KELTEvent event, const OwnPaths &paths,
 Events readEvents(const Database &db) {
     const OwnPaths paths = pathsBeside(db);
     Events events;
-    for (const Row &row : db.read("SELECT * FROM Events ORDER BY Start, AutoID")) {
+    // Of those with the same start, reports come last: what the others bring in belongs on them.
+    for (const Row &row : db.read("SELECT * FROM Events ORDER BY Start, Type = ?, AutoID",
+                                  text(Text::TypePrintReport))) {
         KELTEvent &event = events.emplace_back();
         event.AutoID = row["AutoID"].toInt();
         for (const auto &column : columns)

@@ -54,6 +54,12 @@ TEST_F(Scheduler, AYearRunsEachEventAsOftenAsItShould) {
     EXPECT_FALSE(stored(once).Enabled);
 }
 
+TEST_F(Scheduler, AReportWaitsForWhatIsDueAtTheSameTime) {
+    schedule.save(daily("bill", Text::TypePrintReport));
+    schedule.save(daily("poll", Text::TypePollSite));
+    EXPECT_EQ(schedule.ReadDB()->Name, "poll");
+}
+
 TEST_F(Scheduler, TheEventsOfACopiedFolderWorkInThatFolder) {
     const QString choices = "1;;;0;0;1;1;1;";
     schedule.save(daily("inside", Text::TypeExport, choices + files.MainDBFolder + "out/fuel.csv"));
