@@ -24,7 +24,7 @@ TEST(Help, OpensAtTheRightPageAndEveryLinkLeadsToOne) {
     pages->backward();
     EXPECT_TRUE(pages->toPlainText().startsWith("Halcyon Help"));
 
-    static const QRegularExpression link("href=\"([^\"]+)\"");
+    static const QRegularExpression link("href=\"([^\"#]+)");
     const QDir help(":/help");
     for (const QString &name : help.entryList({"*.html"})) {
         QFile page(help.filePath(name));
