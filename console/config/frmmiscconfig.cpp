@@ -31,6 +31,7 @@ frmMiscConfig::frmMiscConfig(const Database &db, bool any6100s, int table, QWidg
         buttons({button("cmdSave", text(Text::Save), [this] { SaveTheForm(); }).to(m_save),
                  cancelButton("cmdClose", text(Text::Close), [this] { cmdClose_Click(); }).to(m_close)}),
     }));
+    m_close->setProperty("takesOneClick", true);  // Cancel becomes Close
     addLines(page);
     page->setMinimumSize(page->sizeHint());  // the same for every table
     setTabOrder(m_lines.back().affectsMpg, m_tables);

@@ -210,7 +210,10 @@ TEST_F(CodeTables, SaveTheTableThatWasEditedWhollyOrNotAtAll) {
     enter("txtCode610", "x");
     press("cmdSave");
     EXPECT_TRUE(wasTold("entry is required"));
-    press("cmdClose");  // which reads Cancel
+    QTest::mouseClick(control("cmdClose"), Qt::LeftButton);  // it reads Cancel, and then Close
+    QTest::mouseDClick(control("cmdClose"), Qt::LeftButton);
+    QTest::mouseRelease(control("cmdClose"), Qt::LeftButton);
+    EXPECT_TRUE(editor.isVisible());
     EXPECT_EQ(shown("txtCode610"), "1");
     EXPECT_FALSE(enabled("cmdSave"));
 
