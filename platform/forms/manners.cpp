@@ -85,11 +85,40 @@ bool isWithin(const QWidget &widget, const QEvent &press) {
     return widget.rect().contains(static_cast<const QMouseEvent &>(press).position().toPoint());
 }
 
-/// Where a press goes on to each row that the pointer then touches.
-bool showsRows(const QWidget &widget) {
-    const auto *list = qobject_cast<const QAbstractItemView *>(widget.parent());
-    return list && list->viewport() == &widget && !qobject_cast<const QHeaderView *>(list);
-}
+/// A click in a list that moves by a few pixels is still for the row that was pressed. Qt would take in its
+/// neighbour, or scroll.
+class RowClick {
+public:
+    void begin(const QMouseEvent &press) {
+        m_place = press.globalPosition();
+        m_drags = false;
+    }
+
+    /// True if a move or the release has been dealt with here.
+    bool holds(QWidget &widget, const QMouseEvent &event) {
+        const QPointF place = widget.mapFromGlobal(m_place), way = event.globalPosition() - m_place;
+        const bool isPressed = event.buttons() || event.button();
+        if (!isPressed || !showsRows(widget) || !widget.rect().contains(place.toPoint())) return false;
+        if (way.manhattanLength() >= QApplication::startDragDistance()) {
+            m_drags = true;
+            return false;
+        }
+        if (event.type() == QEvent::MouseMove && !m_drags) return true;
+        QMouseEvent still(event.type(), place, m_place, event.button(), event.buttons(), event.modifiers(),
+                          event.pointingDevice());
+        QCoreApplication::sendEvent(&widget, &still);  // after a drag, it brings the choice back
+        return true;
+    }
+
+private:
+    static bool showsRows(const QWidget &widget) {
+        const auto *list = qobject_cast<const QAbstractItemView *>(widget.parent());
+        return list && list->viewport() == &widget && !qobject_cast<const QHeaderView *>(list);
+    }
+
+    QPointF m_place;
+    bool m_drags = false;
+};
 
 class Manners : public QObject {
 public:
@@ -123,14 +152,13 @@ public:
             case QEvent::MouseButtonPress:
                 m_pressed.reset();
                 if (isWithin(*widget, *event)) m_pressed = widget->window();
-                beginClick(*static_cast<QMouseEvent *>(event));
+                m_rowClick.begin(*static_cast<QMouseEvent *>(event));
                 return false;
             case QEvent::MouseMove:
             case QEvent::MouseButtonRelease:
-                return event->spontaneous() && showsRows(*widget) &&
-                       keepsPlace(*widget, *static_cast<QMouseEvent *>(event));
+                return event->spontaneous() && m_rowClick.holds(*widget, *static_cast<QMouseEvent *>(event));
             case QEvent::MouseButtonDblClick:  // its second half may hit what has come up meanwhile
-                beginClick(*static_cast<QMouseEvent *>(event));
+                m_rowClick.begin(*static_cast<QMouseEvent *>(event));
                 return event->spontaneous() && m_pressed &&
                        (widget->window() != *m_pressed || isForOneClick(widget));
             case QEvent::KeyPress:
@@ -145,31 +173,8 @@ public:
     }
 
 private:
-    void beginClick(const QMouseEvent &press) {
-        m_place = press.globalPosition();
-        m_drags = false;
-    }
-
-    /// A click that moves by a few pixels is still for the row that was pressed, not for its neighbour, too.
-    /// Such moves would also scroll the list. After a drag, they bring the choice back.
-    bool keepsPlace(QWidget &rows, const QMouseEvent &event) {
-        const QPointF place = rows.mapFromGlobal(m_place), way = event.globalPosition() - m_place;
-        const bool isPressed = event.buttons() || event.button();
-        if (!isPressed || !rows.rect().contains(place.toPoint())) return false;
-        if (way.manhattanLength() >= QApplication::startDragDistance()) {
-            m_drags = true;
-            return false;
-        }
-        if (event.type() == QEvent::MouseMove && !m_drags) return true;
-        QMouseEvent still(event.type(), place, m_place, event.button(), event.buttons(), event.modifiers(),
-                          event.pointingDevice());
-        QCoreApplication::sendEvent(&rows, &still);
-        return true;
-    }
-
     std::optional<QPointer<QWidget>> m_pressed;  // none: the press has only closed a list or menu beside it
-    QPointF m_place;
-    bool m_drags = false;
+    RowClick m_rowClick;
 };
 
 void installManners() {
