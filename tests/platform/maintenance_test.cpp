@@ -202,6 +202,13 @@ TEST_F(Maintenance, KilledWorkLeavesTheOldOrTheNewFile) {
         QString file;
         std::function<void()> work;
     } cases[] = {
+        // First, as kills move the pages: nothing tells that the end of a long text has been overwritten.
+        {"repair", damaged,
+         [&] {
+             copyDatabase(path, damaged);
+             overwrite(damaged, 30);
+             repairDatabase(damaged);
+         }},
         {"copy", copy, [&] { copyDatabase(path, copy); }},
         {"compact", path, [&] { compactDatabase(path); }},
         {"schema", path,
@@ -210,12 +217,6 @@ TEST_F(Maintenance, KilledWorkLeavesTheOldOrTheNewFile) {
              const FieldDef field{"Checked", FieldType::YesNo};
              if (errorOf([&] { schema.addField("Reading", field, 1); }))
                  schema.dropField("Reading", "Checked");
-         }},
-        {"repair", damaged,
-         [&] {
-             copyDatabase(path, damaged);
-             overwrite(damaged, 30);
-             repairDatabase(damaged);
          }},
     };
     for (const auto &[name, file, work] : cases) {
