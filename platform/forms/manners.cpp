@@ -96,7 +96,7 @@ public:
 
     /// True if a move or the release has been dealt with here.
     bool holds(QWidget &widget, const QMouseEvent &event) {
-        const QPointF place = widget.mapFromGlobal(m_place), way = event.globalPosition() - m_place;
+        const QPointF way = event.globalPosition() - m_place, place = event.position() - way;
         const bool isPressed = event.buttons() || event.button();
         if (!isPressed || !showsRows(widget) || !widget.rect().contains(place.toPoint())) return false;
         if (way.manhattanLength() >= QApplication::startDragDistance()) {

@@ -260,6 +260,28 @@ TEST(List, AClickThatMovesALittleIsForTheRowThatWasPressed) {
     }
 }
 
+TEST(List, ATickBoxTakesTheClickAtItsEdgeOnAScaledScreen) {
+    QListWidget list;
+    auto *site = new QListWidgetItem("012", &list);
+    site->setCheckState(Qt::Unchecked);
+    list.show();
+    QStyleOptionViewItem row;
+    row.initFrom(&list);
+    row.rect = list.visualItemRect(site);
+    row.features = QStyleOptionViewItem::HasCheckIndicator;
+    const QPoint edge =
+        list.style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &row, &list).bottomRight();
+
+    // There a window's corner can lie between two whole positions.
+    const QPointF global = list.viewport()->mapToGlobal(QPointF(edge)) + QPointF(0.6, 0.6);
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+        QMouseEvent click(type, edge, global, Qt::LeftButton, Qt::LeftButton, {});
+        QSpontaneKeyEvent::setSpontaneous(&click);
+        qApp->notify(list.viewport(), &click);
+    }
+    EXPECT_EQ(site->checkState(), Qt::Checked);
+}
+
 TEST(Windows, OutliveTheBoxThatStandsOnThem) {
     const QPointer<TestForm> form = new TestForm(textField("txt", "Text:", 4));
     form->setAttribute(Qt::WA_DeleteOnClose);
