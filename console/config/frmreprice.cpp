@@ -146,9 +146,11 @@ void frmReprice::cmdPrice_Click() {
         return showMessage(this, text(Text::RepriceNeedsAccount), QMessageBox::Information, windowTitle());
     for (TextField *box : m_prices)
         if (!checkPrice(*box)) return box->setFocus();
-    QString question = text(Text::RepriceWarning);
+    const auto words = [](QDate day) { return day.toString("MM/dd/yyyy"); };
+    QString question = text(Text::RepriceReach).arg(words(m_start->date()), words(m_end->date())) + "\n\n" +
+                       text(Text::RepriceWarning);
     if (m_start->date() <= m_lastArchived)
-        question.prepend(text(Text::ArchivedPricesStay).arg(m_lastArchived.toString("MM/dd/yyyy")) + "\n\n");
+        question.prepend(text(Text::ArchivedPricesStay).arg(words(m_lastArchived)) + "\n\n");
     QApplication::beep();
     if (ask(this, question, QMessageBox::Yes | QMessageBox::No, QMessageBox::Question, windowTitle()) !=
         QMessageBox::Yes)

@@ -123,10 +123,11 @@ TEST_F(Reprice, DialogAsksAndThenRepricesWhatIsChosen) {
     press("cmdPrice");
     EXPECT_EQ(changed(), "");
     EXPECT_TRUE(told.last().startsWith(
-        "Transactions up to 10/31/2025 are archived and keep their prices.\n\nWarning!"));
+        "Transactions up to 10/31/2025 are archived and keep their prices.\n\nThe new prices hold"));
     control<DateField>("dtpStart")->setDate({2025, 11, 1});
     press("cmdPrice");
-    EXPECT_TRUE(told.last().startsWith("Warning!"));
+    EXPECT_TRUE(told.last().startsWith(
+        "The new prices hold for the chosen accounts at all sites, from 11/01/2025 to 11/30/2025, "));
     EXPECT_EQ(changed(), "2;3");
     EXPECT_EQ(control("lblProcess")->property("text"), "Total Transactions Processed: 2");
 }
