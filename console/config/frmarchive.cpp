@@ -18,7 +18,8 @@ frmArchive::frmArchive(const Database &db, const QString &mainPath, QWidget *par
     const QString path = archivePath(m_mainPath);
     QLabel *explanation;
     setContent(column({
-        column({plainText("lblLabel0", text(Text::ArchiveExplanation)).to(explanation)}),
+        column({plainText("lblLabel0", text(Text::ArchiveExplanation) + "\n\n" + text(Text::ArchiveWarning))
+                    .to(explanation)}),
         plainText("lblLabel2", shortenedPath(path)).labelled(text(Text::ArchiveDatabase)).tip(path),
         plainText("lblLabel4", lastArchive.toString("MM/dd/yy")).labelled(text(Text::LastArchive)),
         dateField("dtpArchive", text(Text::ArchiveThrough)).to(m_through),

@@ -70,7 +70,7 @@ QString sourceInWords(const ReportOrder &order, QDate from, QDate to) {
     const QDate last = lastArchiveDate(Workspace().open(order.database, Workspace::ReadOnly));
     const QString through = " through " + QLocale::c().toString(last, u"MM/dd/yyyy");
     if (isIncomplete(order, from, to))
-        return "Archived data" + through + ", incomplete: archive again through that day";
+        return "Archived data" + through + ", incomplete: export, then archive again through that day";
     if (order.archive) return "Archived data" + (last.isValid() && to > last ? through : QString());
     return last.isValid() && from <= last ? "Without the data archived" + through : QString();
 }

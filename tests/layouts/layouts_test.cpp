@@ -323,7 +323,7 @@ TEST(Layouts, AReportSaysWhereTheArchiveHasPartOfItsPeriod) {
     Workspace()
         .open(archivePath(order.database))
         .execute("INSERT INTO Transactions (SiteID, TransNum, Date) VALUES ('001', '1', '2026-01-01')");
-    EXPECT_EQ(linesOf(makeReport(order), 1).filter("01/01/2026, incomplete: archive again through").size(), 1)
+    EXPECT_EQ(linesOf(makeReport(order), 1).filter("01/01/2026, incomplete: export, then archive").size(), 1)
         << "New Year's Day has not moved";
 }
 
