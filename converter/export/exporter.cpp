@@ -63,7 +63,7 @@ void Exporter::tellThatNothingMatches(QWidget *parent) const {
 
 void Exporter::tellOfArchivedDays(QDate firstDay, QWidget *parent) const {
     const QDate lastDay = lastArchiveDate(Workspace().open(databaseOf(m_settings), Workspace::ReadOnly));
-    if (firstDay <= lastDay)
+    if (lastDay.isValid() && firstDay <= lastDay)
         showMessage(parent, text(Text::DaysAreArchived).arg(lastDay.toString("MM/dd/yyyy")));
 }
 
@@ -103,8 +103,9 @@ bool Exporter::DisplaySaveAs(ExportParameters &parameters, QWidget *parent) {
         const BusyPointer busy;
         return jobFor(parameters).hasRows();
     };
-    if (!m_settings.ReturnParamsOnly && m_settings.WhereSQL.isEmpty() && !parameters.all)
-        tellOfArchivedDays(parameters.begin.date, parent);
+    const bool wantsOnlyNew = parameters.all && parameters.markExported && parameters.skipFlagged;
+    if (!m_settings.ReturnParamsOnly && m_settings.WhereSQL.isEmpty() && !wantsOnlyNew)
+        tellOfArchivedDays(parameters.all ? QDate() : parameters.begin.date, parent);
     if (!m_settings.ReturnParamsOnly && !hasRows()) {
         tellThatNothingMatches(parent);
         return false;

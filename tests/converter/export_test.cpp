@@ -417,27 +417,15 @@ TEST_F(Export, AListFromTheScreenGoesStraightToSaveAsAndIsNotFlagged) {
     EXPECT_EQ(flagged(), "0");
 }
 
-TEST_F(Export, SaysThatTheFirstDayIsArchivedWhereDaysAreChosen) {
+TEST_F(Export, SaysThatDaysAreArchivedToWhoeverWantsThem) {
     addRows(1);
-    setLastArchiveDate(db.open(), {2024, 12, 31});
     QString told;
     const MessageAnswers answers([&](const ShownMessage &message) {
         told += message.text;
         return QMessageBox::Ok;
     });
-    const QString said = "Transactions through 12/31/2024 are archived and can't be exported any more.";
-    const auto archived = "False;12/31/2024 12:00:00 AM;1/31/2025 11:59:59 PM;";
-    const struct {
-        QString days, list;
-        bool isScheduled;
-        QString told;
-    } cases[] = {{archived, "", false, said},
-                 {"False;1/1/2025 12:00:00 AM;1/31/2025 11:59:59 PM;", "", false, ""},
-                 {"True;;;", "", false, ""},
-                 {archived, "TRUE", false, ""},
-                 {archived, "", true, ""}};
-    for (const auto &[days, list, isScheduled, expected] : cases) {
-        const auto converter = this->converter(days + "True;True;True;True;1;" + file);
+    const auto toldBy = [&](const QString &choices, const QString &list = {}, bool isScheduled = false) {
+        const auto converter = this->converter(choices + "1;" + file);
         converter->WhereSQL = list;
         converter->ReturnParamsOnly = isScheduled;
         const auto close = [] { QApplication::activeModalWidget()->close(); };
@@ -449,8 +437,21 @@ TEST_F(Export, SaysThatTheFirstDayIsArchivedWhereDaysAreChosen) {
             close();
         });
         EXPECT_NE(converter->ExportTransactions(), 0) << "it was cancelled";
-        EXPECT_EQ(std::exchange(told, {}), expected) << qPrintable(days + list);
-    }
+        return std::exchange(told, {});
+    };
+    const QString onlyNew = "True;True;True;True;", flaggedToo = "True;;;True;True;False;True;";
+    const QString archived = "False;12/31/2024 12:00:00 AM;1/31/2025 11:59:59 PM;" + onlyNew;
+    EXPECT_EQ(toldBy(flaggedToo), "") << "there is no archive";
+
+    setLastArchiveDate(db.open(), {2024, 12, 31});
+    for (const QString &choices : {archived, flaggedToo, QString("True;;;True;True;True;False;")})
+        EXPECT_EQ(toldBy(choices),
+                  "Transactions through 12/31/2024 are archived and can't be exported any more.")
+            << qPrintable(choices);
+    EXPECT_EQ(toldBy("True;;;" + onlyNew), "") << "the accounting's next export";
+    EXPECT_EQ(toldBy("False;1/1/2025 12:00:00 AM;1/31/2025 11:59:59 PM;" + onlyNew), "");
+    EXPECT_EQ(toldBy(archived, "TRUE"), "");
+    EXPECT_EQ(toldBy(archived, {}, true), "");
 }
 
 TEST_F(Export, UnattendedItTakesWhatItsParametersSayOrNothing) {
