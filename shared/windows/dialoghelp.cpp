@@ -7,18 +7,21 @@
 
 namespace {
 struct Page {
-    const char *name;
+    const char *name;     // or a place in it
     QStringList dialogs;  // by the beginning of their names
 };
 const Page pages[] = {
     {"accounts", {"frmAdvanced"}},
-    {"archive", {"frmArchive", "frmReprice"}},
+    {"archive", {"frmArchive"}},
+    {"archive#repricing", {"frmReprice"}},
     {"backup", {"frmDirectory"}},
     {"cardimport", {"frmMigration", "frmR410"}},
     {"cards", {"ChngCard", "frmCardPrompts", "frmReassign"}},
     {"equipment",
      {"frmFuelProvider", "frmGauge", "frmModifyDelivery", "frmPumpConfiguration", "frmSiteGaugeData"}},
-    {"export", {"frmExport", "frmMPGCalc"}},
+    {"equipment#reconciliation", {"frmGUILink08"}},
+    {"export", {"frmExport"}},
+    {"export#economy", {"frmMPGCalc"}},
     {"logs", {"frmErrLog", "frmPollStatus", "frmTextViewer"}},
     {"options", {"frmMiscConfig", "frmOptions", "frmPmptMsg"}},
     {"polling", {"frmSummary", "frmTerminal", "frmUtil"}},

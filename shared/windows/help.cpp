@@ -87,7 +87,9 @@ HelpWindow::HelpWindow(const QString &page, QWidget *parent)
 }
 
 void HelpWindow::turnTo(const QString &page) {
-    m_pages->setSource(QUrl("qrc:/help/" + page + ".html"));
+    QUrl place("qrc:/help/" + page);
+    place.setPath(place.path() + ".html");
+    m_pages->setSource(place);
 }
 
 void HelpWindow::beginSearch() {

@@ -5,7 +5,7 @@
 class QLineEdit;
 class QTextBrowser;
 
-/// Opens the help window at a page of data/help/, such as "contents", or turns to it there.
+/// Opens the help window at a page of data/help/, or at a place in it such as "export#economy".
 void showHelp(const QString &page, QWidget *parent);
 void readHelp(const QString &page);  // and waits until the operator has closed it
 void searchHelp(QWidget *parent);    // with the cursor in its search field

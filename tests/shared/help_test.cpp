@@ -24,14 +24,18 @@ TEST(Help, OpensAtTheRightPageAndEveryLinkLeadsToOne) {
     pages->backward();
     EXPECT_TRUE(pages->toPlainText().startsWith("Halcyon Help"));
 
-    static const QRegularExpression link("href=\"([^\"#]+)");
+    static const QRegularExpression link("href=\"([^\"#]+)#?([^\"]*)");
     const QDir help(":/help");
     for (const QString &name : help.entryList({"*.html"})) {
         QFile page(help.filePath(name));
         ASSERT_TRUE(page.open(QFile::ReadOnly));
         for (auto found = link.globalMatch(QString::fromUtf8(page.readAll())); found.hasNext();) {
-            const QString target = found.next().captured(1);
-            EXPECT_TRUE(help.exists(target)) << qPrintable(name + " leads to " + target);
+            const QRegularExpressionMatch to = found.next();
+            QFile target(help.filePath(to.captured(1)));
+            EXPECT_TRUE(target.open(QFile::ReadOnly)) << qPrintable(name + " leads to " + target.fileName());
+            const QString place = to.captured(2);
+            EXPECT_TRUE(place.isEmpty() || target.readAll().contains("<a name=\"" + place.toUtf8() + "\">"))
+                << qPrintable(name + " leads to " + place);
         }
     }
     window->close();
@@ -46,19 +50,28 @@ TEST(Help, SearchListsThePagesThatHaveAllWords) {
     window->close();
 }
 
-TEST(Help, F1InAModalDialogOpensItsPageInFrontOfIt) {
+TEST(Help, F1InAModalDialogOpensInFrontOfItWhereItsAnswerIs) {
     const DialogHelp help;
-    QDialog criteria;
-    criteria.setObjectName("frmGUILink03");
-    auto *field = new QLineEdit(&criteria);
-    criteria.open();
-    QString page;
-    QTimer::singleShot(0, &criteria, [&] {
-        auto *window = qobject_cast<HelpWindow *>(QApplication::activeModalWidget());
-        ASSERT_TRUE(window);
-        page = window->findChild<QTextBrowser *>()->documentTitle();
-        window->close();
-    });
-    QTest::keyClick(field, Qt::Key_F1);
-    EXPECT_EQ(page, "Reports");
+    for (const auto &[name, heading] : {std::pair("frmGUILink03", "Reports"),
+                                        {"frmGUILink08", "Tank reconciliation"},
+                                        {"frmReprice", "Repricing transactions"},
+                                        {"frmMPGCalc", "Fuel economy"}}) {
+        QDialog dialog;
+        dialog.setObjectName(name);
+        auto *field = new QLineEdit(&dialog);
+        dialog.open();
+        QString visible;
+        QTimer::singleShot(0, &dialog, [&] {
+            auto *window = qobject_cast<HelpWindow *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(window);
+            const auto *pages = window->findChild<QTextBrowser *>();
+            QTextCursor text = pages->cursorForPosition({0, 0});
+            text.setPosition(pages->cursorForPosition(pages->viewport()->rect().bottomRight()).position(),
+                             QTextCursor::KeepAnchor);
+            visible = text.selectedText();
+            window->close();
+        });
+        QTest::keyClick(field, Qt::Key_F1);
+        EXPECT_TRUE(visible.contains(heading)) << name << " opens at " << qPrintable(visible);
+    }
 }
