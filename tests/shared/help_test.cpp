@@ -60,7 +60,7 @@ TEST(Help, F1InAModalDialogOpensInFrontOfItWhereItsAnswerIs) {
         dialog.setObjectName(name);
         auto *field = new QLineEdit(&dialog);
         dialog.open();
-        QString visible;
+        QStringList visible;
         QTimer::singleShot(0, &dialog, [&] {
             auto *window = qobject_cast<HelpWindow *>(QApplication::activeModalWidget());
             ASSERT_TRUE(window);
@@ -68,10 +68,10 @@ TEST(Help, F1InAModalDialogOpensInFrontOfItWhereItsAnswerIs) {
             QTextCursor text = pages->cursorForPosition({0, 0});
             text.setPosition(pages->cursorForPosition(pages->viewport()->rect().bottomRight()).position(),
                              QTextCursor::KeepAnchor);
-            visible = text.selectedText();
+            visible = text.selectedText().split(QChar::ParagraphSeparator);
             window->close();
         });
         QTest::keyClick(field, Qt::Key_F1);
-        EXPECT_TRUE(visible.contains(heading)) << name << " opens at " << qPrintable(visible);
+        EXPECT_TRUE(visible.contains(heading)) << name << " opens at " << qPrintable(visible.join('\n'));
     }
 }
