@@ -48,8 +48,7 @@ void tellOfMissingFolder(const QString &folder) {
     Autostart entry(QCoreApplication::applicationFilePath(), Settings::file());
     const QString missing = text(Text::DataFolderMissing).arg(folder);
     if (!entry.isOn()) return showMessage(nullptr, missing, QMessageBox::Critical);
-    if (ask(nullptr, missing + text(Text::StopLaunchingQuestion), QMessageBox::Yes | QMessageBox::No,
-            QMessageBox::Critical, {}, QMessageBox::No) == QMessageBox::Yes)
+    if (confirm(nullptr, missing + text(Text::StopLaunchingQuestion), QMessageBox::Critical))
         entry.turn(false);
 }
 

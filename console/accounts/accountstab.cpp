@@ -183,8 +183,7 @@ void AccountsTab::refuse(const AccountFault &fault) {
 /// Whether an account gets what is stored under a number, which may have been another account's.
 bool AccountsTab::mayTakeOver(const QString &number, TextEntry question) {
     const qint64 count = transactionsOf(db(), number);
-    return count == 0 || ask(this, text(question).arg(number).arg(count), QMessageBox::Yes | QMessageBox::No,
-                             QMessageBox::Question, {}, QMessageBox::No) == QMessageBox::Yes;
+    return count == 0 || confirm(this, text(question).arg(number).arg(count));
 }
 
 bool AccountsTab::store() {
@@ -248,7 +247,8 @@ bool AccountsTab::store() {
 }
 
 bool AccountsTab::confirmRemoval() {
-    if (!NoAssociatedCards(db(), m_stored.number)) return askToRemove(text(Text::DeleteAccountCardsQuestion));
+    if (!NoAssociatedCards(db(), m_stored.number))
+        return confirm(this, text(Text::DeleteAccountCardsQuestion));
     return !SystemSettingsFlags.ConfirmRecordDeletion || RecordTab::confirmRemoval();
 }
 

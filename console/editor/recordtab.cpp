@@ -150,15 +150,10 @@ void RecordTab::remove() {
     m_addButton->setFocus();
 }
 
+/// Alt+D is the key of the Records menu too, so an Enter that was meant for the menu must not delete.
 bool RecordTab::confirmRemoval() {
     QApplication::beep();
-    return askToRemove(text(Text::DeleteRecordQuestion));
-}
-
-/// Alt+D is the key of the Records menu too, so an Enter that was meant for the menu must not delete.
-bool RecordTab::askToRemove(const QString &question) {
-    return ask(this, question, QMessageBox::Yes | QMessageBox::No, QMessageBox::Question, {},
-               QMessageBox::No) == QMessageBox::Yes;
+    return confirm(this, text(Text::DeleteRecordQuestion));
 }
 
 void RecordTab::tellWhyNotRemoved(const Error &error) {

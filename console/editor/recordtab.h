@@ -81,7 +81,6 @@ protected:
     Value stored(const char *field) const;  // of the current record; Null for a new one, and without one
     QMenu &menu() { return *m_menu; }       // of the grid's header
     void updateState();
-    bool askToRemove(const QString &question);
     void showSorted(const QString &field, Qt::SortOrder order = Qt::AscendingOrder);  // through load()
     /// Logs a failure. The operator is told when he comes to the tab, and the status bar keeps saying so.
     void readRecords(const QString &procedure, const std::function<void()> &read);

@@ -34,9 +34,8 @@ void FrmAttributes::SetTheRelationShip(QWidget *window, FrmAttributes &its) {
 }
 
 bool FrmAttributes::ConfirmDiscardEdits() const {
-    return !HasUnsavedChanges || ask(m_window, "There are unsaved changes. Do you want to discard them?",
-                                     QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning, {},
-                                     QMessageBox::No) == QMessageBox::Yes;
+    return !HasUnsavedChanges ||
+           confirm(m_window, "There are unsaved changes. Do you want to discard them?", QMessageBox::Warning);
 }
 
 }  // namespace console

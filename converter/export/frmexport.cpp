@@ -65,9 +65,8 @@ static bool mayWrite(const QString &file, bool confirmReplacing, QWidget *parent
     try {
         const QFileInfo target(targetPath(file));
         if (!confirmReplacing || !target.exists()) return true;
-        return ask(parent, text(Text::ReplaceQuestion).arg(target.fileName()),
-                   QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning, title,
-                   QMessageBox::No) == QMessageBox::Yes;
+        return confirm(parent, text(Text::ReplaceQuestion).arg(target.fileName()), QMessageBox::Warning,
+                       title);
     } catch (const Error &error) {
         showMessage(parent, error.text(), QMessageBox::Warning, title);
         return false;

@@ -126,7 +126,6 @@ bool mayLogOut() {
 }
 
 bool mayLoseEdits(const QWidget *window) {
-    return ask(nullptr, text(shared::Text::LogoutLosesEdits).arg(window->windowTitle()),
-               QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning, {},
-               QMessageBox::No) == QMessageBox::Yes;
+    return confirm(nullptr, text(shared::Text::LogoutLosesEdits).arg(window->windowTitle()),
+                   QMessageBox::Warning);
 }

@@ -61,6 +61,11 @@ QMessageBox::StandardButton ask(QWidget *parent, const QString &text, QMessageBo
     return showBox(parent, {text, title, icon, buttons}, preset);
 }
 
+bool confirm(QWidget *parent, const QString &question, QMessageBox::Icon icon, const QString &title) {
+    return ask(parent, question, QMessageBox::Yes | QMessageBox::No, icon, title, QMessageBox::No) ==
+           QMessageBox::Yes;
+}
+
 QMessageBox::StandardButton askToSave(QWidget *parent, const QString &question) {
     return showBox(parent, {question, {}, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No},
                    QMessageBox::Yes, QMessageBox::Cancel);

@@ -14,6 +14,10 @@ QMessageBox::StandardButton ask(QWidget *parent, const QString &text,
                                 QMessageBox::Icon icon = QMessageBox::Question, const QString &title = {},
                                 QMessageBox::StandardButton preset = QMessageBox::NoButton);
 
+/// A question with Yes and No that an Enter too many answers with No. True: Yes.
+bool confirm(QWidget *parent, const QString &question, QMessageBox::Icon icon = QMessageBox::Question,
+             const QString &title = {});
+
 /// Asks whether edits should be saved: Yes, No, or Cancel where the operator pressed Esc or the close box.
 /// Only No may discard them.
 QMessageBox::StandardButton askToSave(QWidget *parent, const QString &question);

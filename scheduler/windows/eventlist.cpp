@@ -153,9 +153,7 @@ void EventList::showEditor(const std::optional<KELTEvent> &event, bool needsTime
 void EventList::removeSelected() {
     if (!selectedEvent()) return;
     const int id = selectedEvent()->AutoID;
-    if (ask(this, text(Text::DeleteQuestion), QMessageBox::Yes | QMessageBox::No, QMessageBox::Warning,
-            text(Text::WarningTitle), QMessageBox::No) != QMessageBox::Yes)
-        return;
+    if (!confirm(this, text(Text::DeleteQuestion), QMessageBox::Warning, text(Text::WarningTitle))) return;
     showErrors("frmMain/mnuEditDelete_Click", [&] { m_schedule.remove(id); });
     changed();
 }
