@@ -1,6 +1,7 @@
 #include "bankimport.h"
 
 #include "cardstore.h"
+#include "converter/core/messages.h"
 #include "converter/core/numbers.h"
 #include "platform/system/files.h"
 #include "r410fileio.h"

@@ -66,11 +66,6 @@ private:
     qint64 m_passedOver = 0;
 };
 
-/// A failure that the log has told of already.
-struct LoggedError : Error {
-    explicit LoggedError(const Error &error) : Error(error) {}
-};
-
 /// What the imports of cards share: one transaction, nested in that of the caller's workspace where there is
 /// one, at whose end the accounts' cards are counted, and the last lines in the log.
 struct CardImport {

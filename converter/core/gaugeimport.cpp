@@ -15,11 +15,6 @@ namespace {
 constexpr int ManifoldError = 9999;
 constexpr int FirstManifoldTank = 51;  // the tank that stands for manifold group 1
 
-/// A failure whose reason stands in the log already.
-struct LoggedError : Error {
-    LoggedError(const Error &error) : Error(error) {}
-};
-
 /// An end line or the kind of an entry that was cut short. The next site's line may have gone into it.
 bool hidesSiteLine(const QString &line) {
     static const QRegularExpression cut(R"(^(?:\*|i(?:20?\d|[^2])\d\d(?: |$)))");
@@ -111,7 +106,7 @@ LoggedError GaugeImport::badSiteLine() {
 }
 
 LoggedError GaugeImport::atThisLine(const Error &error) const {
-    return atPlace(error, m_job, {m_reader.lineNumber(), m_reader.text(), m_siteId});
+    return LoggedError(atPlace(error, m_job, {m_reader.lineNumber(), m_reader.text(), m_siteId}));
 }
 
 /// Rewords the error for a missing site or tank, which the database tells by the names of its tables.

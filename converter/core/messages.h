@@ -11,4 +11,9 @@ inline Error failure(TextEntry message, const QString &detail = {}) {
     return Error(message.number, text(message) + detail.left(mostInAMessageBox));
 }
 
+/// A failure whose reason stands in the log already.
+struct LoggedError : Error {
+    explicit LoggedError(const Error &error) : Error(error) {}
+};
+
 }  // namespace converter

@@ -4,20 +4,9 @@
 #include "ondisk.h"
 #include "wholefile.h"
 
-#include <fcntl.h>
 #include <unistd.h>
 #include <cerrno>
 #include <QDir>
-
-namespace {
-/// A new name lasts only when its folder is on the disk too.
-void flushFolder(const QString &path) {
-    const int folder = open(QFile::encodeName(path), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder < 0) return;
-    fsync(folder);
-    close(folder);
-}
-}  // namespace
 
 StagedFile::StagedFile(const QString &target) : m_file(regularPath(target)) {
     const QDir folder = QFileInfo(m_file.fileName()).dir();
@@ -50,7 +39,11 @@ void StagedFile::commit() {
     flush();
     const ReplacedFile old(m_file.fileName());
     check(m_file.commit());
-    flushFolder(QFileInfo(m_file.fileName()).path());
+    try {
+        flushToDisk(QFileInfo(m_file.fileName()).path());  // or a power failure can take the new name back
+    } catch (const Error &) {
+        // The file is in its place, and not every disk can do this.
+    }
 }
 
 /// Qt has no words for a write that stopped half way, so they come from the system.

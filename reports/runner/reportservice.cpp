@@ -85,21 +85,18 @@ void ReportService::serve() {
                                                                         : dataOf(client);
     if (!Check_Error_DB(m_data)) {
         m_clients.erase(client);
-        throw Refusal{protocolMessage(CMD_CLOSE, protocolMessage(ERR_REPORT_LINK, m_data.ownLog()))};
+        throw Refusal{CMD_CLOSE, {protocolMessage(ERR_REPORT_LINK, m_data.ownLog())}};
     }
     LogRadEvavCmd(*m_request, m_data);
 
     if (isOpening(code)) return open();
     if (code == CMD_SHOW_REPORTER) return showWindow();
     if (code != CMD_OPEN_CANNED && code != CMD_OPEN_CANNED_ERR && code != CMD_OPEN_USER && code != CMD_CLOSE)
-        throw Refusal{protocolMessage(ERR_UNKNOWN_COMMAND, field(0)), ERR_UNKNOWN_COMMAND,
-                      text(Text::UnknownCommand).arg(m_request->text)};
-    if (!m_clients.contains(client)) throw Refusal{protocolMessage(ERR_UNKNOWN_RESPONSE, field(0))};
+        throw Refusal{ERR_UNKNOWN_COMMAND, {field(0)}, text(Text::UnknownCommand).arg(m_request->text)};
+    if (!m_clients.contains(client)) throw Refusal{ERR_UNKNOWN_RESPONSE, {field(0)}};
     if (code == CMD_OPEN_CANNED) return runReport();
     if (code == CMD_OPEN_CANNED_ERR) return runErrorReport();
-    if (code == CMD_OPEN_USER)
-        throw Refusal{protocolMessage(ERR_UNKNOWN_COMMAND, "305"), ERR_UNKNOWN_COMMAND,
-                      text(Text::NoUserReports)};
+    if (code == CMD_OPEN_USER) throw Refusal{ERR_UNKNOWN_COMMAND, {"305"}, text(Text::NoUserReports)};
     m_clients.erase(client);
     confirm();
 }
@@ -118,25 +115,21 @@ void ReportService::open() {
     m_clients.erase(m_request->sender);  // so that no report runs on the database that it had before
     const DataFolder data = folderNamedIn(m_request->text);
     const QString path = joinPath(data.folder, data.name);
-    if (!fileExists(reportQueriesPath()))
-        throw Refusal{protocolMessage(ERR_REPORT_LINK, ""), ERR_REPORT_LINK, text(Text::NoReportQueries)};
-    if (!data.exists())
-        throw Refusal{protocolMessage(ERR_REPORT_LINK, path), ERR_REPORT_LINK,
-                      text(Text::WrongDatabase).arg(path)};
+    if (!fileExists(reportQueriesPath())) throw Refusal{ERR_REPORT_LINK, {""}, text(Text::NoReportQueries)};
+    if (!data.exists()) throw Refusal{ERR_REPORT_LINK, {path}, text(Text::WrongDatabase).arg(path)};
     try {
         checkReportLink(data.database());
     } catch (const Error &error) {
-        throw Refusal{protocolMessage(ERR_REPORT_LINK, path), ERR_REPORT_LINK, error.text()};
+        throw Refusal{ERR_REPORT_LINK, {path}, error.text()};
     }
-    if (data.layoutFolder().isEmpty())
-        throw Refusal{protocolMessage(ERR_NO_LAYOUT), ERR_NO_LAYOUT, text(Text::NoLayoutsAtAll)};
+    if (data.layoutFolder().isEmpty()) throw Refusal{ERR_NO_LAYOUT, {}, text(Text::NoLayoutsAtAll)};
     m_clients[m_request->sender] = data;
     confirm();
 }
 
 void ReportService::showWindow() {
     if (hasClients() || m_host.isInteractive()) m_host.showWindow(m_data);
-    if (!hasClients()) throw Refusal{protocolMessage(ERR_UNKNOWN_RESPONSE, "300")};
+    if (!hasClients()) throw Refusal{ERR_UNKNOWN_RESPONSE, {"300"}};
     confirm();
 }
 
@@ -147,7 +140,7 @@ void ReportService::runReport() {
     try {
         run.criteria = resolveCriteria(parameters.criteria);
     } catch (const Error &error) {
-        throw Refusal{protocolMessage(ERR_UNKNOWN_COMMAND, "302"), error.number(), error.text()};
+        throw Refusal{ERR_UNKNOWN_COMMAND, {"302"}, error.text()};
     }
     start(run);
 }
@@ -157,20 +150,17 @@ void ReportService::runErrorReport() {
     run.errorLog = field(3);
     const QString path = joinPath(m_data.folder, run.errorLog);
     if (!m_data.holds(run.errorLog))
-        throw Refusal{run.errorLog.isEmpty() ? protocolMessage(ERR_REPORT_LINK)
-                                             : protocolMessage(ERR_REPORT_LINK, "304", path),
-                      ERR_REPORT_LINK, text(Text::LogNotFound).arg(path)};
+        throw Refusal{ERR_REPORT_LINK, run.errorLog.isEmpty() ? QStringList() : QStringList{"304", path},
+                      text(Text::LogNotFound).arg(path)};
     start(run);
 }
 
 Run ReportService::runOf(const QString &layout, bool print, bool isValid) const {
     if (!isValid)
-        throw Refusal{protocolMessage(ERR_UNKNOWN_COMMAND, field(0)), ERR_UNKNOWN_COMMAND,
-                      text(Text::UnknownCommand).arg(m_request->text)};
+        throw Refusal{ERR_UNKNOWN_COMMAND, {field(0)}, text(Text::UnknownCommand).arg(m_request->text)};
     if (m_data.layout(layout).isEmpty())
-        throw Refusal{m_data.layoutFolder().isEmpty() ? protocolMessage(ERR_NO_LAYOUT)
-                                                      : protocolMessage(ERR_NO_LAYOUT, layout),
-                      ERR_NO_LAYOUT, text(Text::LayoutNotFound).arg(layout)};
+        throw Refusal{ERR_NO_LAYOUT, m_data.layoutFolder().isEmpty() ? QStringList() : QStringList{layout},
+                      text(Text::LayoutNotFound).arg(layout)};
     return {m_data, layout, print};
 }
 
@@ -184,18 +174,18 @@ void ReportService::finish(const std::optional<Error> &failure) {
     if (!failure) return confirm();
     switch (failure->number()) {
         case ERR_NO_LAYOUT:
-            return refuse({protocolMessage(ERR_NO_LAYOUT, field(1))});
+            return refuse({ERR_NO_LAYOUT, {field(1)}});
         case ERR_REPORT_LINK:
-            return refuse({protocolMessage(ERR_REPORT_LINK, field(0), failure->text())});
+            return refuse({ERR_REPORT_LINK, {field(0), failure->text()}});
         case ERR_RECONCILE:
-            return refuse({protocolMessage(ERR_REPORT, failure->text())});
+            return refuse({ERR_REPORT, {failure->text()}});
         case ERR_NO_REPORT_DATA:
-            return refuse({protocolMessage(ERR_NO_REPORT_DATA, failure->text())});
+            return refuse({ERR_NO_REPORT_DATA, {failure->text()}});
         case Run::Aborted:
-            return refuse({protocolMessage(ERR_NO_REPORT_PAGES, m_request->text)});
+            return refuse({ERR_NO_REPORT_PAGES, {m_request->text}});
         default:
-            return refuse({protocolMessage(
-                ERR_REPORT, QString(" %1 : %2").arg(failure->number()).arg(failure->text().left(50)))});
+            return refuse(
+                {ERR_REPORT, {QString(" %1 : %2").arg(failure->number()).arg(failure->text().left(50))}});
     }
 }
 
@@ -204,8 +194,9 @@ void ReportService::confirm() {
 }
 
 void ReportService::refuse(const Refusal &refusal) {
-    if (refusal.number) m_data.log(refusal.number, refusal.notice);
-    reply(protocolMessage(RSP_ERR, refusal.reply));
+    if (!refusal.notice.isEmpty()) m_data.log(refusal.number, refusal.notice);
+    const QStringList answer = QStringList(protocolMessage(refusal.number)) + refusal.details;
+    reply(protocolMessage(RSP_ERR, answer.join(';')));
 }
 
 void ReportService::reply(const QString &text) {

@@ -34,9 +34,9 @@ public:
 
 private:
     struct Refusal {
-        QString reply;  // what follows "502;"
-        int number = 0;
-        QString notice = {};  // for the log
+        int number;
+        QStringList details = {};  // follow the number in the reply
+        QString notice = {};       // for the log, if it is to know
     };
 
     void serveNext();
