@@ -21,8 +21,9 @@ inline constexpr const char *AlphaNum = "[- ,./0-9@A-Za-z]";
 inline constexpr const char *Printable = "[ -~]";
 }  // namespace Keys
 
-/// A line of text that can restrict what the operator types, never what he pastes or the program sets. Its
-/// whole text is selected when the operator comes to it, and its beginning in sight when he has left.
+/// A line of text that can restrict what the operator types. What he pastes is only trimmed and cut to the
+/// limit, and what the program sets stays as it is. Its whole text is selected when the operator comes to it,
+/// and its beginning in sight when he has left.
 class TextField : public QLineEdit {
     Q_OBJECT
 public:

@@ -65,6 +65,6 @@ constexpr int TwipsPerPixel = 15;  // 1440 to the inch
 
 /// Puts a window where it stood last, within the screens, and remembers its place whenever it is
 /// hidden or closed, unless it is minimised or maximised then. The settings hold the name with "Left" and
-/// "Top" in twips, and with "Width" and "Height" where a size is given.
+/// "Top" in twips. Where a size is given, "Width" and "Height" join them once the operator has changed it.
 void rememberPlace(QWidget *window, const Settings &settings, const QString &name, QPoint place,
                    QSize size = {});
