@@ -445,8 +445,7 @@ TEST_F(Export, SaysThatDaysAreArchivedToWhoeverWantsThem) {
 
     setLastArchiveDate(db.open(), {2024, 12, 31});
     for (const QString &choices : {archived, flaggedToo, QString("True;;;True;True;True;False;")})
-        EXPECT_EQ(toldBy(choices),
-                  "Transactions through 12/31/2024 are archived and can't be exported any more.")
+        EXPECT_EQ(toldBy(choices), "What was archived through 12/31/2024 can't be exported any more.")
             << qPrintable(choices);
     EXPECT_EQ(toldBy("True;;;" + onlyNew), "") << "the accounting's next export";
     EXPECT_EQ(toldBy("False;1/1/2025 12:00:00 AM;1/31/2025 11:59:59 PM;" + onlyNew), "");
