@@ -3,6 +3,7 @@
 #include "domain/exportformats.h"
 #include "domain/targetfile.h"
 #include "platform/system/files.h"
+#include "platform/system/stagedfile.h"
 #include "texts/converter/export.h"
 
 #include <QAbstractButton>
@@ -64,6 +65,7 @@ static bool mayWrite(const QString &file, bool confirmReplacing, QWidget *parent
     const QString title = "Save As";
     try {
         const QFileInfo target(targetPath(file));
+        StagedFile(target.filePath());  // an Error where none can be written
         if (!confirmReplacing || !target.exists()) return true;
         return confirm(parent, text(Text::ReplaceQuestion).arg(target.fileName()), QMessageBox::Warning,
                        title);
@@ -85,14 +87,18 @@ bool chooseExportFile(ExportParameters &parameters, const QString &folder, bool 
     for (const ExportFormat &format : ExportFormats)
         types += QString(format.name).replace(';', ' ');  // as Qt lists patterns
 
-    const QFileInfo stored(parameters.file);
-    QFileDialog dialog(parent, "Save As", parameters.file.isEmpty() ? folder : stored.path());
+    // Without its folder, the dialog would offer the stored file in another one.
+    const bool offersStored = !parameters.file.isEmpty() && mayWrite(parameters.file, false, parent);
+    const QFileInfo stored(actualPath(parameters.file));
+    QFileDialog dialog(parent, "Save As", offersStored ? stored.path() : folder);
     dialog.setOption(QFileDialog::DontUseNativeDialog);  // some forget the chosen type and add an ending
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
     dialog.setNameFilters(types);
     dialog.selectNameFilter(types[parameters.type - 1]);
-    dialog.selectFile(stored.completeBaseName());
+    // Enter on the name of a folder opens that.
+    const bool isFolder = QFileInfo(stored.dir(), stored.completeBaseName()).isDir();
+    if (offersStored) dialog.selectFile(isFolder ? stored.fileName() : stored.completeBaseName());
     while (dialog.exec() == QDialog::Accepted) {
         // The stored name is shown without its ending. It keeps that, or gets the one of its new type.
         const int type = std::max(0, int(types.indexOf(dialog.selectedNameFilter()))) + 1;

@@ -362,7 +362,7 @@ TEST_F(Export, NeverReplacesADatabaseOrTheSettings) {
 
 TEST_F(Export, SaveAsAsksAboutTheFileThatWillBeWritten) {
     db.write("dec.csv", "old");
-    QStringList names = {"kelt.mdb", "Dec.csv", " ", " DEC.CSV\n"}, told;
+    QStringList names = {"kelt.mdb", "none/dec.csv", "Dec.csv", " ", " DEC.CSV\n"}, told;
     const MessageAnswers answers([&](const ShownMessage &message) {
         told += message.text;
         return names.isEmpty() ? QMessageBox::Yes : QMessageBox::No;
@@ -377,9 +377,10 @@ TEST_F(Export, SaveAsAsksAboutTheFileThatWillBeWritten) {
     typist.start();
     ExportParameters parameters;
     EXPECT_TRUE(chooseExportFile(parameters, db.folder(), true, nullptr));
-    ASSERT_EQ(told.size(), 3);
+    ASSERT_EQ(told.size(), 4);
     EXPECT_TRUE(told[0].contains("can't be overwritten"));
-    EXPECT_TRUE(told[1].startsWith("dec.csv already exists."));
+    EXPECT_TRUE(told[1].startsWith("Path not found"));
+    EXPECT_TRUE(told[2].startsWith("dec.csv already exists."));
     EXPECT_EQ(parameters.file, db.folder() + "/dec.csv");
 }
 
@@ -402,6 +403,30 @@ TEST_F(Export, AStoredFileGetsTheEndingOfItsNewTypeInAnyFolder) {
         EXPECT_TRUE(chooseExportFile(parameters, {}, false, nullptr));
         EXPECT_EQ(parameters.file, db.folder() + name);
     }
+}
+
+TEST_F(Export, AStoredFileAcceptedAsItStandsStaysItselfOrIsChosenAnew) {
+    ASSERT_TRUE(QDir(db.folder()).mkdir("fuel"));
+    QString told;
+    const MessageAnswers answers([&](const ShownMessage &message) {
+        told += message.text;
+        return QMessageBox::Ok;
+    });
+    const auto accepted = [&](const QString &stored) {
+        QTimer::singleShot(0, [] {
+            auto *dialog = static_cast<QDialog *>(QApplication::activeModalWidget());
+            for (int enter = 0; enter < 2 && dialog->isVisible(); ++enter) dialog->accept();
+            if (dialog->isVisible()) dialog->reject();
+        });
+        ExportParameters parameters;
+        parameters.file = stored;
+        return chooseExportFile(parameters, db.folder(), false, nullptr) ? parameters.file : "none";
+    };
+    EXPECT_EQ(accepted(db.folder() + "/fuel.csv"), db.folder() + "/fuel.csv");
+    EXPECT_EQ(accepted(db.folder() + "/FUEL/oil.csv"), db.folder() + "/fuel/oil.csv");
+    EXPECT_EQ(told, "");
+    EXPECT_EQ(accepted("/unplugged/fuel.csv"), "none");
+    EXPECT_EQ(told, "Path not found: /unplugged");
 }
 
 TEST_F(Export, AListFromTheScreenGoesStraightToSaveAsAndIsNotFlagged) {
