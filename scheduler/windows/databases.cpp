@@ -145,8 +145,8 @@ QString chooseDatabase(QWidget *parent, const QString &current) {
 }
 
 bool askForDefaultDatabase(QWidget *parent, const QString &unusable) {
-    return ask(parent, unusable + text(Text::UseDefaultQuestion), QMessageBox::Yes | QMessageBox::No,
-               QMessageBox::Critical, text(Text::FileError)) == QMessageBox::Yes;
+    return confirm(parent, unusable + text(Text::UseDefaultQuestion), QMessageBox::Critical,
+                   text(Text::FileError));
 }
 
 void tellUnreadable(QWidget *parent, const QString &path) {

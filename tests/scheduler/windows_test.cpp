@@ -276,6 +276,10 @@ TEST_F(Windows, TheDefaultDatabaseIsOfferedForAMissingOne) {
     edit(id);
     EXPECT_TRUE(save());
     EXPECT_EQ(stored(id).MainDBPath, files.DefaultDBPath);
+
+    const MessageAnswers realBoxes({});
+    QTimer::singleShot(0, [] { QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Return); });
+    EXPECT_FALSE(askForDefaultDatabase(window.get(), event.MainDBPath)) << "an Enter too many";
 }
 
 TEST_F(Windows, ADamagedScheduleIsRepairedOnRequestAndItsLossesAreTold) {
