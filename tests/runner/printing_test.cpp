@@ -61,6 +61,8 @@ TEST(Printing, OnlyWholeJobsReachTheQueueAndThatOfPrintSetup) {
     QPrinter toFile;
     toFile.setOutputFileName(scratch.path("whole.pdf"));
     printPages(pages, toFile);
+    PrintSetup::store(toFile);  // as where no printer is found
+    EXPECT_EQ(PrintSetup::newPrinter()->printerName(), "office");
     rlimit usual;
     getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit nearlyEnough{rlim_t(QFile(toFile.outputFileName()).size() - 200), usual.rlim_max};
@@ -73,7 +75,13 @@ TEST(Printing, OnlyWholeJobsReachTheQueueAndThatOfPrintSetup) {
     Settings(SettingsKey::Reporter).set("Printer", "sold");
     EXPECT_EQ(printAtNight(scratch.path("")), "502;944; 482 : Print Setup's printer is missing: sold");
 
+    QString told;
+    const MessageAnswers answers([&](const ShownMessage &message) {
+        told += message.text;
+        return QMessageBox::Ok;
+    });
     chooseInPrintSetup("paper");
+    EXPECT_TRUE(told.contains("missing: sold")) << qPrintable(told);
     db.execute("UPDATE Card SET Name = 'Van'");
     ASSERT_EQ(printAtNight(scratch.path("")), "501;302");
     EXPECT_TRUE(queue.nextPrintout().contains("Van")) << "nothing has come in between";

@@ -321,6 +321,7 @@ void frmTallix::changeDatabase() {
 
 void frmTallix::setUpPrinter() {
     const auto printer = PrintSetup::newPrinter();
+    showErrors("frmTallix/mnuPrintSetup_Click", [&] { PrintSetup::requireChosen(*printer); });
     QPrintDialog dialog(printer.get(), this);
     dialog.setWindowTitle(withoutAccessKey(text(Text::MenuPrintSetup)));
     dialog.setOptions(QPrintDialog::PrintShowPageSize);

@@ -19,9 +19,10 @@ constexpr char Color[] = "Color";
 void PrintSetup::store(const QPrinter &printer) {
     Settings settings(SettingsKey::Reporter);
     const QSize paper = printer.pageLayout().pageSize().sizePoints();
-    settings.set(Name, printer.printerName());
     settings.set(Width, paper.width());
     settings.set(Height, paper.height());
+    if (printer.printerName().isEmpty()) return;  // there was none to choose
+    settings.set(Name, printer.printerName());
     settings.set(Duplex, printer.duplex());
     settings.set(Color, printer.colorMode());
 }
