@@ -82,6 +82,8 @@ public:
 
     void setTyping(TextField *text);  // the operator can type too, into this field
     bool select(const Value &data);   // the entry with this data; False: none has it, none is chosen
+    /// While an entry is being chosen: whether the word that is typed has chosen another one on its way.
+    bool isWithinWord() const { return m_isWithinWord; }
 
     void showPopup() override;
 
@@ -104,6 +106,7 @@ private:
     bool m_scrollsWithBar = false;
     QString m_typed;  // the beginning of the entry that is sought
     int m_beforeTyping = -1;
+    bool m_isWithinWord = false;
     QElapsedTimer m_lastKey;
 };
 

@@ -6,6 +6,7 @@
 #include <QKeyEvent>
 #include <QListView>
 #include <QProxyStyle>
+#include <QScopedValueRollback>
 #include <QToolTip>
 
 namespace {
@@ -124,6 +125,7 @@ bool DropDown::seek(const QKeyEvent &key) {
     if (isOpen) {
         view()->setCurrentIndex(model()->index(found, modelColumn()));
     } else if (found != here) {
+        const QScopedValueRollback withinWord(m_isWithinWord, here != m_beforeTyping);
         setCurrentIndex(found);
         emit activated(currentIndex());
     }

@@ -50,14 +50,20 @@ public:
                  yearList({}, m_year)});
         m_month->setMaxVisibleItems(m_month->count());
         m_month->setSizeAdjustPolicy(QComboBox::AdjustToContents);
-        m_month->select(QDate::currentDate().month());
         QObject::connect(m_month, &QComboBox::currentTextChanged, m_year, [this](const QString &name) {
             const RelativePeriod *period = relativePeriod(name);
-            if (m_year->isEnabled()) m_monthsYear = m_year->currentText();
-            chooseYear(m_year,
-                       period ? period->start(QDateTime::currentDateTime()).toString("yyyy") : m_monthsYear);
+            if (!m_month->isWithinWord()) {  // "June" passes January, which is not meant
+                m_yearBefore = m_year->currentText();
+                if (m_year->isEnabled()) m_lastMonth = {m_before, m_yearBefore};
+            }
+            m_before = name;
+            if (period)
+                chooseYear(m_year, period->start(QDateTime::currentDateTime()).toString("yyyy"));
+            else
+                chooseYear(m_year, name == m_lastMonth.first ? m_lastMonth.second : m_yearBefore);
             m_year->setEnabled(!period);
         });
+        m_month->select(QDate::currentDate().month());
         return item;
     }
 
@@ -76,7 +82,8 @@ public:
 private:
     DropDown *m_month = nullptr;
     DropDown *m_year = nullptr;
-    QString m_monthsYear;  // comes back after a relative period
+    QString m_before, m_yearBefore;           // the entry before, and the year shown with it
+    std::pair<QString, QString> m_lastMonth;  // the last named one and its year, which comes back with it
 };
 
 /// A first and a last day; yesterday and today at the start.

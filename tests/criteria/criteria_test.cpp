@@ -229,6 +229,23 @@ TEST_F(Criteria, TypingKeepsToTheKeysAndEnterIsOk) {
     EXPECT_EQ(prompt("03", "S", ";C;V;0*;9*;2024;3", mistype), ";C;V;0*;9*;2024;3");
 }
 
+TEST_F(Criteria, AMonthAfterARelativeOneKeepsTheYearShownUnlessItHadAnother) {
+    const QString start = ";C;V;0*;9*;", thisMonth = start + "2024;" + today.toString("M");
+    const QString cases[][3] = {
+        {start + "2024;3", "March", start + "2024;3"},
+        {start + "2024;3", "May", start + today.addMonths(-1).toString("yyyy") + ";5"},  // passes March
+        {start + "2024;6", "June", start + "2024;6"},
+        {thisMonth, QLocale::c().monthName(today.month()), thisMonth},
+    };
+    for (const auto &[earlier, month, written] : cases) {
+        const auto choose = [&, month = month] {
+            control("cmbMonth").setCurrentText("previous month");
+            QTest::keyClicks(&control("cmbMonth"), month);
+        };
+        EXPECT_EQ(prompt("03", "S", earlier, choose), written);
+    }
+}
+
 TEST_F(Criteria, NoDialogLeavesNoCriteriaOfAnEarlierReport) {
     const std::tuple<const char *, const char *, int> cases[] = {
         {"06", "C", 6669}, {"08", "T", 6669}, {"01", "ABC", 6669}, {"01", "", 6669}, {"09", "A", 0}};
