@@ -235,6 +235,7 @@ void CardsTab::toggleCardDefaults() {
         m_defaultsOf = m_filter.type;
     }
     showList();
+    if (!m_defaultsOf) grid().setFocus();  // or the next key would replace the PIN of the card that is shown
 }
 
 }  // namespace console

@@ -29,19 +29,22 @@ void provideEditCommands(frmMain &main) {
             main.updateCommands();
         });
     };
+    const auto provideEntry = [&](Command item, void (RecordEditor::*begin)()) {
+        provide(item, [begin](RecordEditor &editor) {
+            (editor.*begin)();
+            editor.window()->activateWindow();  // the operator goes on by typing
+        });
+    };
     for (const auto &[item, mode] : modeItems) {
         provide(item, [mode = mode](RecordEditor &editor) {
             editor.setTransactionMode(editor.state().transactionMode == mode ? TransactionMode::Browsing
                                                                              : mode);
         });
     }
-    provide(Command::mnuEditNCD, &RecordEditor::toggleCardDefaults);
+    provideEntry(Command::mnuEditNCD, &RecordEditor::toggleCardDefaults);
     provide(Command::mnuEditFind, &RecordEditor::FindInfoInTabs);
 
-    provide(Command::mnuRecordsAdd, [](RecordEditor &editor) {
-        editor.ExecutionAddRecord();
-        editor.window()->activateWindow();  // the operator goes on by typing
-    });
+    provideEntry(Command::mnuRecordsAdd, &RecordEditor::ExecutionAddRecord);
     provide(Command::mnuRecordsRestore, &RecordEditor::ExecutionRestoreRecord);
     provide(Command::mnuRecordsUpdate, &RecordEditor::ExecutionUpdateRecord);
     provide(Command::mnuRecordsDel, &RecordEditor::ExecutionDeleteRecord);

@@ -110,6 +110,17 @@ TEST_F(CardsTest, BeginsANewCardWithTheDefaultsOfItsType) {
     EXPECT_FALSE(enabled("cardTxtCdNumber"));
 }
 
+TEST_F(CardsTest, CardDefaultsTakeTheKeyboardAndLeaveItToNoCard) {
+    list("A1,", "Single");
+    main->activateWindow();  // as the mouse does in the menu
+    ASSERT_TRUE(QTest::qWaitForWindowActive(main.get()));
+    run(Command::mnuEditNCD);
+    EXPECT_TRUE(QTest::qWaitForWindowActive(editor));
+    EXPECT_EQ(QApplication::focusWidget(), control("cardTxtCdNumber"));
+    run(Command::mnuEditNCD);
+    EXPECT_EQ(QApplication::focusWidget(), control("dbgCards")) << "the next key would replace a PIN";
+}
+
 TEST_F(CardsTest, ChangesOnlyWhatWasTouched) {
     const auto flags = [&] {
         return value("SELECT group_concat(ifnull(StatCode, '-') || Modified, ' ') FROM Card");
