@@ -115,7 +115,7 @@ void AccountList::list(const std::optional<QString> &account, bool wholly) {
     clear();
     addItem("All Accounts");
     addItem("Maintenance Cards", "");
-    logErrors("TWUtility/LoadAcctList4CardTab", [&] {
+    logErrors("frmtabs/LoadAcctList4CardTab", [&] {
         const QString sql = "SELECT AcctNum, Name FROM Account WHERE NOT Deleted ";
         for (const Row &row : wholly ? m_db.read(sql + "ORDER BY AcctNum")
                                      : m_db.read(sql + "AND AcctNum = ?", account.value_or("")))
